@@ -129,7 +129,7 @@ test('where results answer for a turret, its miss at the zero is no further sum,
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '600 metres. Elevation adjustment: 60 clicks up. ' +
-      'By your results, dial 76 clicks up, if the air was as it is now, unless zeroed since. ' +
+      'By your results, dial 76 clicks up, if the air was as usual then, unless zeroed since. ' +
       'Wind adjustment: zero clicks. Hold centre. If not zeroed since its miss at the zero, add 4 clicks left.',
   );
 });

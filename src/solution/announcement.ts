@@ -149,7 +149,7 @@ const ENGLISH = {
   'to dial': '. By @ results, dial #',
   ...RESULTS_OF,
   'asked by few': '. Too few shots to dial by ask for #',
-  'air as now': ', if the air was as it is now',
+  'usual air': ', if the air was as usual then',
   'unless zeroed': ', unless zeroed since',
   low: '. By @ results, these hit low',
   high: '. By @ results, these hit high',
@@ -190,7 +190,7 @@ const AFRIKAANS: typeof ENGLISH = {
   sender: 'die sender se',
   both: 'jou en die sender se',
   'asked by few': '. Te min skote om volgens te stel vra #',
-  'air as now': ', as die lug toe soos nou was',
+  'usual air': ', as die lug toe soos gewoonlik was',
   'unless zeroed': ', tensy die visier sedertdien herstel is',
   low: '. Volgens @ resultate tref dit laag',
   high: '. Volgens @ resultate tref dit hoog',
@@ -229,7 +229,7 @@ export function buildSolutionAnnouncement(
       !isUnconfirmed &&
         inLevelWind !== undefined &&
         words['level wind'].replace('#', toldSum(clicksOn('elevation', inLevelWind))),
-      isAirOpen && words['air as now'],
+      isAirOpen && words['usual air'],
       isOpen(turret) && words['unless zeroed'],
     ]
       .filter(Boolean)

@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
-import { isMistake } from '../calibration/ledger/standing-shots';
+import { lastOfDay } from '../calibration/ledger/standing-shots';
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
@@ -61,14 +61,7 @@ export function boxOfShot(document: LocalData, fired: Fired, at: string, said = 
   const boxes = boxesThen(document, fired, at);
   const named = boxes.find(({ id }) => id === said);
   if (named || boxes.length === 0 || isOfLoad(said)) return named;
-  const { calibration } = document;
-  const day = localDateOnly(new Date(at));
-  const last = calibration.shotEvents.findLast(
-    ({ id, snapshot, usedAt }) =>
-      snapshot.load.id === fired.load.id &&
-      localDateOnly(new Date(usedAt)) === day &&
-      !isMistake(calibration, id),
-  );
+  const last = lastOfDay(document.calibration, at, ({ load }) => load.id === fired.load.id);
   if (!last) return undefined;
   const { load, fromBox } = last.snapshot;
   if (fromBox) return boxes.find(({ id }) => id === fromBox.id);

@@ -80,3 +80,25 @@ test.each([
     }
   },
 );
+
+test('a group in the cold that may be chance where it was shot asks for no clicks at any other distance', () => {
+  const conditions: Partial<Environment> = { windSpeedKmh: 0, pressureHpa: 1013 };
+  const shooter = createShooter({ conditions });
+  shooter.rifle = { ...shooter.rifle, ...TENTHS };
+  shooter.load = { ...shooter.load, bcG7: 0.243, muzzleVelocityFps: 2641 };
+  for (const [distanceM, temperatureC, impactVertical] of [
+    [100, 15, '0'],
+    [500, 15, '0'],
+    [500, 31, '0'],
+    [300, -2, '-3'],
+  ] as const) {
+    Object.assign(conditions, { temperatureC });
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  }
+  for (const temperatureC of [-15, -2]) {
+    Object.assign(conditions, { temperatureC });
+    const solutions = [300, 400, 500, 700].map((distanceM) => shooter.calculate(distanceM).solution);
+    const calculated = solutions.map(({ elevationClicks }) => elevationClicks);
+    expect(solutions.map((solution) => dialledUp(shooter, solution))).toEqual(calculated);
+  }
+});

@@ -71,6 +71,12 @@ export function untypedDial(solution: BallisticSolution, corrections: readonly C
   return { elevation: untyped('elevation', 'elevationClicks'), wind: untyped('wind', 'windClicks') };
 }
 
+/** That of an earlier day stands in the shooter’s notebook, and nowhere in what is calculated now. */
+export const dialOfEarlierDay = ({ elevationClicks }: BallisticSolution): DialTexts => ({
+  elevation: elevationClicks < 0 ? '-' : '+',
+  wind: '',
+});
+
 /** The dials that may have been set, as far as they aren't typed; one where nothing is open, or what was typed is no dial. */
 export function dialChoices(
   solution: BallisticSolution,

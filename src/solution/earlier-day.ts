@@ -1,14 +1,20 @@
-import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/environment/provenance';
+import {
+  asEnteredFor,
+  createDefaultEnvironmentProvenance,
+  type EnvironmentProvenance,
+  unmeasured,
+} from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
-import { isMistake } from '../calibration/ledger/standing-shots';
+import { isMistake, lastOfDay } from '../calibration/ledger/standing-shots';
 import { conditionsText, windOfShot } from '../calibration/shots/shot-texts';
 import type { LocalData } from '../document/local-data';
 import type { LoadProfile } from '../records/record-types';
 import { withFormerBarrel } from '../records/rifle/barrel';
 import { barrelNames } from '../records/rifle/barrel-words';
 import { mountedAt } from '../records/rifle/mounted';
+import { withScopeThen } from '../records/rifle/mounted-since';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
@@ -95,7 +101,7 @@ export function pairThen(
   const rifle = isOfNow ? own : mountedAt(own, at);
   const load = rounds ? withFormerRecipe(pair.load, rounds) : pair.load;
   const sighted = {
-    ...withClickThatDay(document, rifle, day, said.click),
+    ...withScopeThen(withClickThatDay(document, rifle, day, said.click), at, pair.rifle),
     zeroDistanceM: zeroThatDay(document, pair.rifle, at, said.zero),
   };
   return {
@@ -105,10 +111,8 @@ export function pairThen(
   };
 }
 
-const UNKNOWN = 'unknown';
+export const UNKNOWN = 'unknown';
 const CALCULATED = 'calculated';
-
-const lastOfEarlierDay = ({ calibration }: LocalData) => calibration.shotEvents.findLast(isOnlyDayKnown);
 
 const isAirTypedSince = (
   { environmentProvenance: { fields } }: Pick<LocalData, 'environmentProvenance'>,
@@ -118,12 +122,15 @@ const isAirTypedSince = (
     ({ source, updatedAt }) => source === 'manual' && updatedAt > at,
   );
 
-/** Whoever has a notebook with its weather enters that for each shot; what stood there before is today's. */
-function weatherOf(document: LocalData, said: SaidOfDay): string {
+const AIR = ['temperatureC', 'pressureHpa', 'humidityPct'] as const;
+
+/** What stands there is today's weather, unless another shot of that day was said to have had the same. */
+function weatherOf({ calibration, lastSolution }: LocalData, at: string, said: SaidOfDay): string {
   if (said.weather) return said.weather;
-  const last = lastOfEarlierDay(document);
-  const isOfEach = last?.snapshot.unmeasured?.examples.length === 0;
-  return isOfEach && isAirTypedSince(document, enteredAt(last)) ? CALCULATED : UNKNOWN;
+  const now = lastSolution?.inputs?.environment;
+  const ofDay = lastOfDay(calibration, at, ({ unmeasured }) => unmeasured?.examples.length === 0);
+  const isOfDay = ofDay && AIR.every((field) => ofDay.snapshot.environment[field] === now?.[field]);
+  return isOfDay ? CALCULATED : UNKNOWN;
 }
 
 /** Whoever types the air once they have said the day, and calculates with it, means that day's. */
@@ -131,11 +138,12 @@ export const withAirTyped = (document: LocalData, said: SaidOfDay | undefined, s
   !said?.weather && isAirTypedSince(document, saidAt) ? { ...said, weather: CALCULATED } : said;
 
 /** Whether air that somebody has typed is left out of the shot, and nobody has said that it is another day's. */
-export function isTypedAirLeftOut(document: LocalData, said: SaidOfDay): boolean {
-  const last = lastOfEarlierDay(document);
+export function isTypedAirLeftOut(document: LocalData, day: string, said: SaidOfDay): boolean {
+  const { calibration } = document;
+  const last = calibration.shotEvents.findLast(isOnlyDayKnown);
   return (
     !said.weather &&
-    weatherOf(document, said) === UNKNOWN &&
+    weatherOf(document, timeOfEarlierShot(calibration, day), said) === UNKNOWN &&
     isAirTypedSince(document, last ? enteredAt(last) : '')
   );
 }
@@ -148,9 +156,19 @@ const weatherText = ({ settings }: LocalData, { inputs: { environment } }: Balli
     settings,
   );
 
+/** Where the conditions come from, once a shot of that day was recorded in them. */
+export const provenanceAfter = (
+  document: LocalData,
+  at: string,
+  { said, written }: { said: SaidOfDay; written?: string },
+): EnvironmentProvenance =>
+  weatherOf(document, at, said) === CALCULATED
+    ? asEnteredFor(document.environmentProvenance, written ? undefined : at)
+    : document.environmentProvenance;
+
 /** What nobody knows of the air and wind of that day. */
-export const unmeasuredThatDay = (document: LocalData, said: SaidOfDay) =>
-  weatherOf(document, said) === CALCULATED
+export const unmeasuredThatDay = (document: LocalData, at: string, said: SaidOfDay) =>
+  weatherOf(document, at, said) === CALCULATED
     ? { examples: [], outdated: [] }
     : unmeasured({ environment: document.environment, provenance: createDefaultEnvironmentProvenance() });
 
@@ -214,6 +232,15 @@ export function solutionThatDay(
   });
 }
 
+/** Whether another barrel may have been on of which nobody has told: a rifle is entered as it is now. */
+export const isBarrelOpen = (document: LocalData, solution: BallisticSolution, day: string): boolean =>
+  document.rifles.some(
+    ({ id, createdAt, formerBarrels = [] }) =>
+      id === solution.rifleId &&
+      formerBarrels.length === 0 &&
+      timeOfEarlierShot(document.calibration, day) < createdAt,
+  );
+
 /** What the shot will be kept with, as far as it may be another one than today's. */
 export function factsOfDay(
   document: LocalData,
@@ -240,7 +267,7 @@ export function factsOfDay(
           {
             key: 'click' as const,
             label: 'One click that day',
-            value: said.click ?? click.said ?? '',
+            value: said.click ?? click.known ?? '',
             choices: clickChoices(click),
           },
         ]
@@ -253,7 +280,7 @@ export function factsOfDay(
     {
       key: 'weather',
       label: 'Weather that day',
-      value: weatherOf(document, said),
+      value: weatherOf(document, at, said),
       choices: [
         { value: UNKNOWN, label: 'Not known' },
         {

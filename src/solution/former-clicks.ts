@@ -1,12 +1,13 @@
 import { dialText } from '../ballistics/dial-text';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
+import { lastOfDay } from '../calibration/ledger/standing-shots';
 import { parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
 import { fieldTimeOf } from '../document/items/fields';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
-import { answerTo, withConfirmed, withUnconfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
 import { clickTextOf, markedClickText } from '../records/rifle/scope-click';
+import { isSameClick } from '../records/rifle/sight';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
@@ -25,14 +26,29 @@ type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 const usualOther = ({ clickUnit }: Click): Click =>
   clickUnit === 'mil' ? { clickUnit: 'moa', clickValue: 0.25 } : { clickUnit: 'mil', clickValue: 0.1 };
 
-/** What the record of the rifle says of the scope that was on then, where that had other clicks. */
-function clickRecordedAt({ formerMounted }: RifleProfile, now: Click, at: string): Click | undefined {
-  const then = formerMounted?.find(({ until }) => at < until);
-  return then && markedClickText(then) !== markedClickText(now) ? then : undefined;
+/**
+ * The clicks of all scopes that may have been on then by the record of the rifle, the likeliest first. Until its owner has said since when
+ * the next one is on, that may have been this one already. None where older releases kept only that something was changed.
+ */
+function clicksRecordedAt(
+  { remountedAt = '', formerMounted = [] }: RifleProfile,
+  now: Click,
+  at: string,
+): readonly Click[] {
+  const later = formerMounted.filter(({ until }) => at < until);
+  if (later.length === 0) return remountedAt > at ? [] : [now];
+  const last = later.findIndex(({ isSaid }) => isSaid);
+  return last < 0 ? [...later, now] : later.slice(0, last + 1);
+}
+
+/** A rifle is entered as it is: what it had before that, its record can’t know. */
+function isBeforeRecord({ createdAt, remountedAt, formerMounted = [] }: RifleProfile, at: string): boolean {
+  const then = formerMounted.find(({ until }) => at < until) ?? { remountedAt };
+  return at < createdAt && !then.remountedAt;
 }
 
 /** What the rifle is known to have had at a time before it got its scope, barrel or mount of now. */
-function clickKnownAt(
+function clickShownAt(
   { calibration, zeroings }: LocalData,
   rifle: RifleProfile,
   at: string,
@@ -60,34 +76,40 @@ interface ClickThatDay {
   now: Click;
   former: Click;
   /** Shots or words of that time tell the former one. */
-  isKnown: boolean;
+  isShown: boolean;
   /**
    * The scope of now may have been on already, and only its record is later: nothing tells of the former one since, and whoever dialled
    * clicks of now had this one.
    */
   mayBeOfNow: boolean;
-  /** What the shooter has said of it, on whichever phone: it holds for the next page of their notebook, too. */
-  said?: string;
-  /** As what it is kept that they say so. */
-  answer: (click: string) => string;
+  /** What is known of that very day, by the record of the rifle or by another shot. */
+  known?: string;
 }
 
 /** Null where it was surely as large as now. */
 export function clickThatDay(document: LocalData, day: string): ClickThatDay | null {
-  const { lastSolution: solution, rifles, calibration, confirmedChanges } = document;
+  const { lastSolution: solution, rifles, calibration } = document;
   const rifle = rifles.find(({ id }) => id === solution?.rifleId);
   const at = timeOfEarlierShot(calibration, day);
-  const { remountedAt: changedAt = '' } = rifle ?? {};
-  if (!solution?.inputs || !rifle || changedAt <= at) return null;
+  if (!solution?.inputs || !rifle) return null;
   const now = solution.inputs;
-  const known = clickKnownAt(document, rifle, at);
-  const former = known?.click ?? clickRecordedAt(rifle, now, at) ?? usualOther(now);
-  const texts = [former, now].map(markedClickText);
-  if (texts[0] === texts[1]) return null;
-  const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
-  const said = texts.find((click) => confirmedChanges.includes(answer(click)));
-  const mayBeOfNow = !!known && known.at < at && fieldTimeOf(rifle, 'scope') >= changedAt;
-  return { changedAt, now, former, isKnown: !!known, mayBeOfNow, said, answer };
+  const isOfNow = (click: Click) => isSameClick(click, now);
+  const recorded = clicksRecordedAt(rifle, now, at);
+  const sure = recorded.every((click) => isSameClick(click, recorded[0]!)) ? recorded[0] : undefined;
+  if (sure && isOfNow(sure) && !isBeforeRecord(rifle, at)) return null;
+  const shown = sure ? undefined : clickShownAt(document, rifle, at);
+  const former = shown?.click ?? recorded.find((click) => !isOfNow(click)) ?? usualOther(now);
+  if (isOfNow(former)) return null;
+  const { remountedAt: changedAt = '' } = rifle;
+  const ofDay = lastOfDay(calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
+  const choices = [former, now].map(markedClickText);
+  const choiceOf = (click: Click | undefined) =>
+    click && choices.find((choice) => choice === markedClickText(click));
+  return {
+    ...{ changedAt, now, former, isShown: !!shown },
+    mayBeOfNow: !!shown && shown.at < at && fieldTimeOf(rifle, 'scope') >= changedAt,
+    known: choiceOf(ofDay?.actualInitialDial) ?? choiceOf(sure),
+  };
 }
 
 /** Whether that click tells that the scope of now was on by then, whenever its owner wrote that down. */
@@ -99,12 +121,10 @@ export function hadScopeOfNow(document: LocalData, day: string, click: string | 
 export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
   [former, now].map((click) => ({ value: markedClickText(click), label: clickTextOf(click) }));
 
-/** Keeps what one click was, in place of what was said of it before. */
-export function withClickSaid(document: LocalData, day: string, click: string): LocalData {
+/** Between which sizes only the shooter can tell; none where it was surely as large as now. */
+export function clicksThatDay(document: LocalData, day: string): Choice[] {
   const then = clickThatDay(document, day);
-  if (!then) return document;
-  const others = clickChoices(then).flatMap(({ value }) => (value === click ? [] : then.answer(value)));
-  return withConfirmed([then.answer(click)])(withUnconfirmed(others)(document));
+  return then ? clickChoices(then) : [];
 }
 
 /** The rifle with the click that it had by then: whatever is typed for a shot of that day is in those. */
@@ -115,7 +135,7 @@ export function withClickThatDay<Clicked extends Click>(
   said: string | undefined,
 ): Clicked {
   const then = clickThatDay(document, day);
-  if (!then || (said ?? then.said) !== markedClickText(then.former)) return rifle;
+  if (!then || (said ?? then.known) !== markedClickText(then.former)) return rifle;
   const { clickUnit, clickValue } = then.former;
   return { ...rifle, clickUnit, clickValue };
 }
@@ -129,12 +149,12 @@ export function settleFormerClicks(
 ): void {
   const then = clickThatDay(document, day);
   const dial = parseActualDialClicks(typed.elevation, typed.wind);
-  const known = said ?? then?.said;
+  const known = said ?? then?.known;
   if (!then || !dial || known) {
     goOn({ ...typed, click: then ? known : undefined });
     return;
   }
-  const { changedAt, isKnown } = then;
+  const { changedAt, isShown } = then;
   const answers = clickChoices(then).map(
     ({ label, value: click }): DialogButton => ({ label, onPress: () => goOn({ ...typed, click }) }),
   );
@@ -142,6 +162,6 @@ export function settleFormerClicks(
     title: 'How large was one click that day?',
     message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${clickTextOf(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
-    buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
+    buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isShown ? answers : answers.reverse())],
   });
 }

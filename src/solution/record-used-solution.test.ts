@@ -25,7 +25,7 @@ import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
-import type { LoadProfile, RifleProfile } from '../records/record-types';
+import type { FormerMounted, LoadProfile, RifleProfile } from '../records/record-types';
 import { firedAtText, UNKNOWN_DAY } from '../records/shot-time';
 import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { POWDER_CHARGE_KEY } from '../reloading/batch/flat-values';
@@ -33,11 +33,13 @@ import { setManualReloadRoundValue } from '../reloading/batch/manual-entry';
 import { newBatch } from '../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../reloading/worksheet/template';
 import { localDateOnly, nowIso } from '../shared/times';
+import { inChosenUnits } from '../shared/units-in-text';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { shotLine } from '../targets/photos/review-texts';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
+import { conditionNotices } from './condition-notices';
 import { untypedDial } from './dial-choices';
 import { factsOfDay, roundsFact, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
@@ -416,6 +418,83 @@ test.each([
   },
 );
 
+const mountedUntil = (until: string, clickValue: number, isSaid?: boolean): FormerMounted => ({
+  ...{ clickUnit: 'moa', clickValue, sightHeightMm: 50, scope: '', componentAttachments: [] },
+  ...{ until, isSaid },
+});
+
+test.each<[record: string, formerMounted: FormerMounted[], said: string, offered: (string | undefined)[]]>([
+  ['knows since when it is on', [mountedUntil('2019-04-20', 0.5, true)], '½ MOA', ['½ MOA', undefined]],
+  ['knows only when it was written down', [mountedUntil('2025-05-01', 0.5)], '½ MOA', ['', '']],
+  [
+    'knows of a barrel since',
+    [
+      mountedUntil('2019-04-20', 0.5, true),
+      { ...mountedUntil('2025-05-01', 0.25), remountedAt: '2019-04-20' },
+    ],
+    '½ MOA',
+    ['½ MOA', undefined],
+  ],
+  ['was made later, and knows of no other one', [], '0.1 MRAD', ['¼ MOA', '¼ MOA']],
+])('what one click was on an earlier day is asked anew, unless the record of the scope %s', (...known) => {
+  const [, formerMounted, click, expected] = known;
+  const remountedAt = formerMounted.at(-1)?.until;
+  const range = atTheRange({ rifleHad: { formerMounted, remountedAt, createdAt: '2026-01-01' } });
+  const offered = (day: string) => {
+    const document = range.latest();
+    return factsOfDay(document, document.lastSolution!, day, {}).find(({ key }) => key === 'click')?.value;
+  };
+  range.fire(300, () => ({ elevation: '9', wind: '0' }), '2018-03-01', { click });
+  range.answer('KEEP AS ENTERED');
+  expect([offered('2018-06-01'), offered('2021-06-01')]).toEqual(expected);
+  // Another page of that day.
+  expect(offered('2018-03-01')).toBe(click);
+});
+
+test.each([
+  ['½ MOA', ['Shot with scope old 6-24x50']],
+  ['¼ MOA', []],
+])('clicks of %s tell with which scope a shot was fired before that was changed', (click, told) => {
+  const remountedAt = '2025-05-01T10:00:00.000Z';
+  const formerMounted = [{ ...mountedUntil(remountedAt, 0.5), scope: 'old 6-24x50' }];
+  const range = atTheRange({ rifleHad: { scope: 'Longview', formerMounted, remountedAt } });
+  range.fire(300, () => ({ elevation: '9', wind: '0' }), '2018-03-01', { click });
+  range.answer('KEEP AS ENTERED');
+  const { calibration, settings, rifles } = range.latest();
+  const { lines } = shotCard(calibration.shotEvents.at(-1)!, settings, { rifle: rifles[0]! });
+  expect(lines.filter((line) => line.startsWith('Shot'))).toEqual(told);
+});
+
+test('an old dial that fits clicks of another size is asked about, and kept in those', () => {
+  const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
+  const inMil = ({ elevationRadSigned }: BallisticSolution) => ({
+    elevation: `${Math.round(elevationRadSigned * 10_000)}`,
+    wind: '0',
+  });
+  range.fire(500, inMil, '2018-03-01');
+  expect(range.message()).toContain('In clicks of 0.1 MRAD, that is what the solution asks for.');
+  range.answer('CLICKS OF 0.1 MRAD');
+  expect(range.titles().at(-1)).toBe(SAVED);
+  expect(range.latest().calibration.shotEvents.at(-1)?.actualInitialDial.clickUnit).toBe('mil');
+  // Today's scope is in no doubt.
+  range.fire(500, inMil);
+  expect(range.message()).not.toContain('0.1 MRAD');
+});
+
+test('clicks of a scope that the record never knew are told in those of now', () => {
+  const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
+  range.shootZero('0');
+  const dialled = ({ elevationRadSigned }: BallisticSolution) => ({
+    elevation: `${Math.round(elevationRadSigned * 10_000)}`,
+    wind: '0',
+  });
+  range.fire(500, dialled, '2018-03-01', { click: '0.1 MRAD' });
+  range.enterResult('0');
+  const { calibration, lastSolution } = range.latest();
+  expect(calibration.shotEvents.at(-1)?.actualInitialDial).toMatchObject({ clickUnit: 'mil' });
+  expect(learnedMisses(range.latest(), lastSolution!)).toEqual([]);
+});
+
 test.each([
   ['¼ MOA', 'hits', 1],
   ['⅛ MOA', 'unknown', 0],
@@ -462,7 +541,7 @@ test.each([
   expect(shotEvents.map(firedAtText).join()).toBe(told);
 });
 
-test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {
+test('the weather that stands there is of an earlier day only where its shooter says so of that day', () => {
   const range = atTheRange();
   range.fetchWeather();
   range.fire(450);
@@ -477,10 +556,27 @@ test('the weather that stands there is of an earlier day only where its shooter 
   range.fire(450, undefined, '16 October 2011', { weather: 'calculated' });
   vi.setSystemTime(Date.now() + 60_000);
   range.enter({ temperatureC: 9 });
+  range.fire(500, undefined, '16 October 2011');
   range.fire(450, undefined, '17 October 2011');
-  expect(range.latest().calibration.shotEvents.at(-1)?.snapshot.unmeasured?.examples).toEqual([]);
+  const last = range.latest().calibration.shotEvents.slice(-2);
+  expect(last.map(({ snapshot }) => snapshot.unmeasured?.examples)).toEqual([[], all]);
   const [first] = range.latest().calibration.shotEvents.slice(1);
   expect(shotCard(first!, range.latest().settings).lines).toContain('The weather of that day is not known.');
+});
+
+test('the weather of an earlier day is told as that of then, until that of now is entered', () => {
+  const range = atTheRange();
+  const notices = () => conditionNotices(range.latest()).map(({ text }) => text);
+  const weather = { ...AIR, windSpeedKmh: 10, windFromClock: 3 };
+  range.enter(weather);
+  range.fire(450, undefined, '12 October 2011');
+  expect(notices()).toEqual([]);
+  range.fire(450, undefined, '12 October 2011', { weather: 'calculated' });
+  expect(notices()).toEqual([expect.stringMatching(/^Still the weather of 12 October 2011: /)]);
+  range.enter(weather);
+  expect(notices()).toEqual([]);
+  range.fire(450, undefined, "spring '22", { weather: 'calculated' });
+  expect(notices()).toEqual([expect.stringMatching(/^Not measured yet: /)]);
 });
 
 const CHANGED_AT = '2026-05-01T10:00:00.000Z';
@@ -730,6 +826,12 @@ test('clicks for another distance than the sheet names are asked about once', ()
   range.answer('YES, AS CALCULATED');
   range.fire(200);
   expect(range.titles()).toEqual([SAVED]);
+  // Set in whole yards, both are told so.
+  range.print(91.44);
+  range.fire(274.32);
+  const inYards = { ...range.latest().settings, distanceUnit: 'yd' } as const;
+  expect(inChosenUnits(range.message()!, inYards)).toMatch(/^These clicks are for 300\syd.* says 100\syd/);
+  range.answer('CHANGE THE DISTANCE');
   // A planned row has a sheet of its own.
   range.print(100);
   range.fire(300);

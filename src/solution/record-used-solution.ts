@@ -34,9 +34,9 @@ import { askedDial, correctionsOf, dialsBeside, isForLevelWind, solvedDial } fro
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
-import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
+import { pairThen, provenanceAfter, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { settleFormerClicks, withClickSaid } from './former-clicks';
+import { clicksThatDay, type SettledDial, settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 import { dayAmong, earlierDays, leftOpen } from './written-day';
@@ -111,14 +111,29 @@ export function recordUsedSolution(
   if (dialled && days) {
     const day = dayAmong(document, dialled, days, said);
     const written = days[0] === days[1] ? undefined : shotOn?.trim();
-    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, ({ click, ...set }) => {
-      const earlier = { day, said: { ...said, click }, written };
-      const lastSolution = solutionThatDay(document, dialled, day, earlier.said);
-      settleDial(ports, { ...document, lastSolution }, set, (dial) =>
-        // Neither the plan nor the sheet of today has anything to do with it.
-        record(dial, { earlier, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
-      );
+    const inClicksOf = (click: string | undefined): LocalData => ({
+      ...document,
+      lastSolution: solutionThatDay(document, dialled, day, { ...said, click }),
     });
+    const settle = ({ click, ...set }: SettledDial): void => {
+      const fitting = clicksThatDay(document, day).find(
+        ({ value }) => value !== click && !doubtOf(inClicksOf(value), set),
+      );
+      settleDial(
+        ports,
+        inClicksOf(click),
+        set,
+        (dial) =>
+          // Neither the plan nor the sheet of today has anything to do with it.
+          record(
+            dial,
+            { earlier: { day, said: { ...said, click }, written }, isBesidePlan: true },
+            { ...ports, targetInUse: () => null },
+          ),
+        fitting && ofClicks(fitting.label, () => settle({ ...set, click: fitting.value })),
+      );
+    };
+    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, settle);
     return;
   }
   const { calibratedLoad: load } = firingContext(document);
@@ -139,11 +154,24 @@ const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
   wind: `${windClicks}`,
 });
 
+/** What a doubtful dial more likely was. */
+interface Likelier {
+  button: DialogButton;
+  why?: string;
+}
+
+/** In clicks of this size, it is what the solution asks for. */
+const ofClicks = (size: string, onPress: () => void): Likelier => ({
+  button: { label: `CLICKS OF ${size}`, onPress },
+  why: `In clicks of ${size}, that is what the solution asks for. If the scope of that day had those, press CLICKS OF ${size}.`,
+});
+
 function settleDial(
   ports: UsedSolutionPorts,
   document: LocalData,
   dial: DialTexts,
   goOn: (dial: DialTexts) => void,
+  inOtherClicks?: Likelier,
 ): void {
   const doubt = doubtOf(document, dial);
   if (!doubt) {
@@ -151,22 +179,26 @@ function settleDial(
     return;
   }
   const { message, meant, held } = doubt;
+  // In clicks, the dial may show that the wind was held.
+  const ofMeant = meant && {
+    button: { label: textOfDial(meant), onPress: () => settleDial(ports, document, textsOf(meant), goOn) },
+  };
+  const likelier: Likelier | undefined = ofMeant ?? inOtherClicks;
   const buttons: DialogButton[] = [
     { label: 'CHANGE THE DIAL', look: 'cancel' },
     // Pressed out of habit, the main button must say nothing of a hold.
-    { label: 'KEEP AS ENTERED', look: meant ? 'destructive' : undefined, onPress: () => goOn(dial) },
+    { label: 'KEEP AS ENTERED', look: likelier && 'destructive', onPress: () => goOn(dial) },
   ];
-  if (held.length > 0 && held.length <= MOST_BUTTONS) {
+  if (!likelier && held.length > 0 && held.length <= MOST_BUTTONS) {
     buttons.push({ label: 'I HELD THE REST', onPress: () => settleHold(ports, held, goOn) });
   }
-  if (meant) {
-    // The phone offers the last one most. In clicks, the dial may show that the wind was held.
-    buttons.push({
-      label: textOfDial(meant),
-      onPress: () => settleDial(ports, document, textsOf(meant), goOn),
-    });
-  }
-  ports.dialogs.show({ title: 'Was this dialled?', message, buttons });
+  // The phone offers the last one most.
+  if (likelier) buttons.push(likelier.button);
+  ports.dialogs.show({
+    title: 'Was this dialled?',
+    message: [message, likelier?.why].filter(Boolean).join('\n\n'),
+    buttons,
+  });
 }
 
 /** Only the shooter knows which of the clicks on the card the hold was for. */
@@ -290,7 +322,14 @@ function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt
   if (!solution?.inputs || !typed) return null;
   const corrections = correctionsOf(document, solution);
   const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
-  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
+  const doubt = doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
+  const { zeroDistanceM } = solution.inputs;
+  const isOfOtherZero = document.rifles.some(
+    (rifle) => rifle.id === solution.rifleId && rifle.zeroDistanceM !== zeroDistanceM,
+  );
+  if (!doubt || !isOfOtherZero) return doubt;
+  const zero = distanceText(zeroDistanceM, document.settings);
+  return { ...doubt, message: `${doubt.message}\n\nThat counts from the ${zero} zero of that day.` };
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */
@@ -345,7 +384,7 @@ function firedSolution(
     ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load, fromBox: box }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier
-      ? unmeasuredThatDay(document, earlier.said)
+      ? unmeasuredThatDay(document, usedAt, earlier.said)
       : solution
         ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
         : undefined,
@@ -365,9 +404,11 @@ function firedSolution(
   if (fired.refusal) return fired;
   // Another shot follows this one.
   const [caution] = earlier || !load ? [] : cautionsAtHand(load, document, box?.id ?? null);
-  const { day, said } = earlier ?? {};
-  const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
-  const next = { ...told, calibration: fired.ledger, environmentProvenance };
+  const next = {
+    ...zeroed,
+    calibration: fired.ledger,
+    environmentProvenance: earlier ? provenanceAfter(document, usedAt, earlier) : environmentProvenance,
+  };
   const shot = fired.ledger.shotEvents.at(-1);
   const shotEventId = shot?.id ?? '';
   return {

@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { Box } from '../records/rounds/boxes';
 import { isOtherRound } from '../records/rounds/former-recipes';
+import { enteredAt } from '../records/shot-time';
 import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
@@ -24,6 +25,13 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   function roundsSaid({ activeLoadId }: LocalData): string | undefined {
     const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
     return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  }
+
+  /** The same for whoever records one of an earlier day: what was said of the shots before tells nothing of that day. */
+  function roundsSaidSince(document: LocalData): string | undefined {
+    const last = document.calibration.shotEvents.at(-1);
+    const { at } = membersOf(unsaved.read(ROUNDS_SHOT));
+    return last && enteredAt(last) > textOf(at) ? undefined : roundsSaid(document);
   }
 
   /** The box that the next shot comes from. */
@@ -49,11 +57,12 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   return {
     lastWord,
     roundsSaid,
+    roundsSaidSince,
     boxNow,
     otherBoxNow,
     cautionsNow,
     sayRounds(recipe: string): void {
-      const word = { loadId: documents.latest().activeLoadId, day: localDateOnly(), recipe };
+      const word = { loadId: documents.latest().activeLoadId, day: localDateOnly(), recipe, at: nowIso() };
       unsaved.remember(ROUNDS_SHOT, word);
       lastWord.setState(word, true);
     },

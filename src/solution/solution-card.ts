@@ -12,8 +12,7 @@ import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
-import { correctionsOf } from './beside-clicks';
-import { type DialTexts, untypedDial } from './dial-choices';
+import type { DialTexts } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
 import type { SaidOfShot } from './record-used-solution';
 import { createRoundsBeingShot } from './rounds-being-shot';
@@ -22,8 +21,8 @@ import { likelySheet } from './sheet-being-shot';
 /** What was opened and typed on the card of one solution. */
 interface CardState extends SaidOfShot {
   details: boolean;
-  /** Null until the shooter corrects what the solution says. */
-  dial: DialTexts | null;
+  /** What of the dial was typed. Null until the shooter corrects what stands there. */
+  dial: Partial<DialTexts> | null;
   /** The shooter said which sheet hangs on the frame. */
   isSheetNamed: boolean;
   solutionAt?: string;
@@ -35,7 +34,7 @@ const AS_CALCULATED: CardState = { details: false, dial: null, isSheetNamed: fal
 const TYPED_DIAL = 'actual dial';
 
 const isDial = (kept: unknown): boolean =>
-  isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
+  isRecord(kept) && Object.values(kept).every((text) => typeof text === 'string');
 
 const isTypedCard = (kept: unknown): kept is CardState =>
   isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
@@ -60,7 +59,7 @@ const typedOf = ({ usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShot
 export function createSolutionCard({ documents, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
   const { inUse, isUntouched } = subject(createTargets);
-  const { roundsSaid, boxNow } = subject(createRoundsBeingShot);
+  const { roundsSaidSince, boxNow } = subject(createRoundsBeingShot);
   const recordedAgain = subject(createRecordedAgain);
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
@@ -80,7 +79,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     if (state.solutionAt === solutionAt) return state;
     const kept = unsaved.read(TYPED_DIAL);
     if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
-    const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
+    const { dial, shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
     if (shotOn === undefined || !isSameShot(saidBeside, lastSolution)) return AS_CALCULATED;
     // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
     const isRecorded = calibration.shotEvents.some(
@@ -89,7 +88,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     if (isRecorded) return AS_CALCULATED;
     if (goingOn.shotOn !== shotOn || goingOn.solutionAt !== solutionAt) {
       const said = withAirTyped(document, saidOfDay, saidAt);
-      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay: said, solutionAt };
+      goingOn = { ...AS_CALCULATED, dial, shotOn, saidOfDay: said, solutionAt };
     }
     return goingOn;
   }
@@ -104,13 +103,6 @@ export function createSolutionCard({ documents, subject }: Core) {
     const { details, isSheetNamed, ...typed } = next;
     const isTyped = typed.dial !== null || typed.shotOn !== undefined;
     unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
-  }
-
-  function dialNow(): DialTexts {
-    const document = documents.latest();
-    const { lastSolution } = document;
-    const untyped = lastSolution && untypedDial(lastSolution, correctionsOf(document, lastSolution));
-    return cardNow(document).dial ?? untyped ?? { elevation: '', wind: '' };
   }
 
   /** Null where none that was printed hangs at the solution's distance. */
@@ -136,8 +128,8 @@ export function createSolutionCard({ documents, subject }: Core) {
     cardNow,
     isDialOpen,
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
-    enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** The box that was chosen already stays, if it was there on that day. What is recorded again was right but for a slip. */
+    enterDial: (change: Partial<DialTexts>) => changeCard(({ dial }) => ({ dial: { ...dial, ...change } })),
+    /** The box that was chosen for this shot already stays, if it was there on that day. What is recorded again was right but for a slip. */
     beginEarlierDay(): void {
       const document = documents.latest();
       const again = recordedAgain.open();
@@ -145,7 +137,7 @@ export function createSolutionCard({ documents, subject }: Core) {
         changeCard(() => typedOf(again));
         return;
       }
-      const [said, box] = [roundsSaid(document), boxNow(document)];
+      const [said, box] = [roundsSaidSince(document), boxNow(document)];
       changeCard(() => ({ shotOn: '', saidOfDay: box?.id === said ? { recipe: said } : undefined }));
     },
     /** What came along from a shot is true of its own day. */

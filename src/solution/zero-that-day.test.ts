@@ -29,6 +29,7 @@ function atTheRange() {
     calibration: ledger,
   };
   const titles: string[] = [];
+  const messages: string[] = [];
   return {
     dialAt100,
     /** Writes down a shot from a notebook; gives the zeros that all of them count from. */
@@ -45,23 +46,33 @@ function atTheRange() {
           return true;
         },
       };
-      const dialogs = { show: ({ title }: DialogRequest) => void titles.push(title) };
+      const dialogs = {
+        show({ title, message = '' }: DialogRequest) {
+          titles.push(title);
+          messages.push(message);
+        },
+      };
       const ports = { documents, dialogs } as unknown as Parameters<typeof recordUsedSolution>[0];
       recordUsedSolution(ports, dialAt100, { shotOn, saidOfDay: { zero } });
       return document.calibration.shotEvents.map(({ snapshot }) => snapshot.calculation.inputs.zeroDistanceM);
     },
     titles,
+    messages,
     offered: (day: string) =>
       factsOfDay(document, document.lastSolution!, day, {}).find(({ key }) => key === 'zero'),
   };
 }
 
 test('a hit from a notebook counts from the zero distance of its day', () => {
-  const { note, offered, titles } = atTheRange();
+  const { note, offered, titles, messages } = atTheRange();
   expect(note('2025-10-12')).toEqual([100, 100]);
   expect(offered('2025-10-12')).toMatchObject({ value: '100' });
   expect(offered('2026-06-02')).toMatchObject({ value: '200' });
   // Its dial is compared with the clicks from that zero.
   expect(note('2025-10-13', '300')).toHaveLength(2);
   expect(titles).toEqual(['Solution used — pending result saved', 'Was this dialled?']);
+  expect(messages.at(-1)).toContain('That counts from the 300\u00a0m zero of that day.');
+  expect(note('2025-10-14', '50')).toEqual([100, 100, 50]);
+  // What was said of one day tells nothing of another.
+  expect(['2025-10-14', '2025-10-15'].map((day) => offered(day)?.value)).toEqual(['50', '100']);
 });

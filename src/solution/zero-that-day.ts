@@ -1,6 +1,6 @@
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isMistake } from '../calibration/ledger/standing-shots';
+import { isMistake, lastOfDay } from '../calibration/ledger/standing-shots';
 import { distancesSaid } from '../calibration/shots/scope/scope-then';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
@@ -23,21 +23,24 @@ function distancesKnown({ calibration, zeroings }: LocalData, rifle: RifleProfil
   const shots = calibration.shotEvents.flatMap((shot) => {
     const { id, usedAt: at, snapshot } = shot;
     const { zeroDistanceM } = snapshot.calculation.inputs;
-    // Earlier releases kept a shot of an earlier day with the zero of the day of its entry.
-    const isOfEntry = isOnlyDayKnown(shot) && isNearlyAt(zeroDistanceM, rifle.zeroDistanceM);
     const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
-    return isOfRifle && !isOfEntry ? { at, zeroDistanceM } : [];
+    return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
   });
-  return [...distancesSaid(rifle, zeroings), ...shots]
+  const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
+  return [...words, ...shots]
     .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
     .sort((one, other) => one.at.localeCompare(other.at));
 }
 
-/** What its shooter has said, or what was last known by then; before anything was, the first that is. */
+/**
+ * What its shooter has said of that day, or what was last known by then; before anything was, the first that is. What was said of one
+ * day in a notebook tells nothing of the next one.
+ */
 export function zeroThatDay(document: LocalData, rifle: RifleProfile, at: string, said?: string): number {
   if (said) return Number(said);
-  const known = distancesKnown(document, rifle);
-  const then = known.findLast((each) => each.at <= at) ?? known[0];
+  const ofDay = lastOfDay(document.calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
+  const known = distancesKnown(document, rifle).filter(({ isOfOneDay }) => !isOfOneDay);
+  const then = ofDay?.snapshot.calculation.inputs ?? known.findLast((each) => each.at <= at) ?? known[0];
   const offered = distancesOffered(document, rifle);
   return (then && offered.find((each) => isNearlyAt(then.zeroDistanceM, each))) ?? rifle.zeroDistanceM;
 }

@@ -650,6 +650,19 @@ test('a hit at the zero stands with what speaks for a turned scope since, until 
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test('who has answered that a scope wasn’t zeroed since reads as many clicks as before, at each distance', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(MATCH, 100, '+4.1', '0', { shotCount: '5' });
+  const told = () =>
+    [300, 350, 400, 450, 500, 550, 600].map(
+      (distanceM) => /\d+\sDOWN/.exec(besideClicks(MATCH, distanceM)[1]!)?.[0],
+    );
+  const before = told();
+  expect(new Set(before).size).toBe(2);
+  answer(MATCH, 'NOT ZEROED SINCE');
+  expect(told()).toEqual(before);
+});
+
 test('clicks have a miss at the zero in them once its shooter says that the scope wasn’t zeroed since', () => {
   const { besideClicks, shoot, answer, sent } = withTwoLoads({
     windSpeedKmh: 30,
@@ -1028,6 +1041,35 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   expect(askedWith([])).not.toContain(again);
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
+});
+
+test('what is done with a copy of one’s own rifle says nothing of the zero of that, nor does a rifle in Trash', () => {
+  const { edit, sent, shoot } = withTwoLoads({}, [MATCH]);
+  edit({ scope: 'Kestrel', componentAttachments: [attached('scope')] });
+  shoot(MATCH, 100, '0');
+  const { componentId: id } = attached('scope');
+  const components = [{ id, name: 'Kestrel', categoryCode: 'scope' }] as unknown as LocalData['components'];
+  const here = { ...sent(), components };
+  now();
+  const both = personalProfileCopy(JSON.stringify(personalProfileExport(here))).addTo(here);
+  const [, copy] = both.rifles as [RifleProfile, RifleProfile];
+  const solution = here.lastSolution!;
+  const told = (document: LocalData, rifleId: string) =>
+    zeroText(withWordOnZero(document, { ...solution, rifleId, loadId: 'there' }, true), solution);
+  expect(copy.componentAttachments).toMatchObject([{ componentId: id }]);
+  expect(told(both, copy.id)).toBe('');
+
+  const other = { ...here.rifles[0]!, id: 'other', name: 'Karoo 20' };
+  const withOther = (state: 'active' | 'trashed') => {
+    const at = now();
+    const lifecycle = { state, archivedAt: null, trashedAt: at, restoredAt: null, changedAt: at };
+    return {
+      ...here,
+      rifles: [here.rifles[0]!, { ...other, lifecycle: { ...lifecycle, restoreTo: 'active' } }],
+    };
+  };
+  expect(told(withOther('active') as LocalData, 'other')).toContain('was zeroed on Karoo 20');
+  expect(told(withOther('trashed') as LocalData, 'other')).toBe('');
 });
 
 test.each<[answer: string, isItThere: boolean]>([

@@ -13,6 +13,7 @@ import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { createDevelopedVelocities } from '../../records/velocity/retold-velocities';
+import { notedBefore } from '../../reloading/batch/noted-before';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
@@ -56,6 +57,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         isCalibrationInDoubt={(load) => calibrationDoubt(documents.latest(), load) !== ''}
         navigation={navigation}
         nextToClicks={nextToClicks}
+        notedElsewhere={notedBefore}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
         openForm={requests.open}

@@ -39,6 +39,10 @@ export function createDefaultEnvironment(): Environment {
   return { ...DEFAULT_ENVIRONMENT };
 }
 
+/** Whether that is the air of a new phone, in which hardly anybody shoots: nobody has entered any. */
+export const isExampleAir = ({ temperatureC, pressureHpa }: Environment): boolean =>
+  temperatureC === DEFAULT_ENVIRONMENT.temperatureC && pressureHpa === DEFAULT_ENVIRONMENT.pressureHpa;
+
 /** Fills what a stored environment lacks and leaves what it doesn't know; a sound one comes back itself. */
 export function normalizeEnvironment(value: unknown): Environment {
   const { spinDriftEnabled: _, ...stored } = membersOf(value);

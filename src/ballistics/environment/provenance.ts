@@ -31,6 +31,15 @@ export const SUGGESTION_FIELDS = [
 ] as const satisfies readonly (keyof SuggestedConditions & EnvironmentField)[];
 export type SuggestionField = (typeof SUGGESTION_FIELDS)[number];
 
+/** What is another one on another day. */
+const WEATHER: readonly EnvironmentField[] = [
+  'temperatureC',
+  'pressureHpa',
+  'humidityPct',
+  'windSpeedKmh',
+  'windFromClock',
+];
+
 export interface EnvironmentFieldProvenance {
   source: 'default' | 'manual' | 'internet_suggestion';
   updatedAt: string;
@@ -110,6 +119,20 @@ export function applyManualEnvironmentEdit(
     };
   }
   return { environment: { ...environment, ...patch }, provenance: { ...provenance, fields } };
+}
+
+/** What was entered for an earlier day is the weather of that day, and none of now. `day`: undefined where nobody knows which it was. */
+export function asEnteredFor(
+  { fields, ...provenance }: EnvironmentProvenance,
+  day: string | undefined,
+): EnvironmentProvenance {
+  const dated = eachField((field) => {
+    const entry = fields[field];
+    if (!WEATHER.includes(field) || entry.source !== 'manual') return entry;
+    if (!day) return { ...entry, source: 'default', manualOverride: false };
+    return entry.updatedAt > day ? { ...entry, updatedAt: day, isUndated: undefined } : entry;
+  });
+  return { ...provenance, fields: dated };
 }
 
 /** More places than somebody goes to and fro between. */

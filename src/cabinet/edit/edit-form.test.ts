@@ -335,9 +335,9 @@ test('a value is typed in the chosen unit', () => {
   expect(fieldIn('dopeRecord', 'distanceM')?.unit).toBe('m');
   expect(fieldIn('dopeRecord', 'humidityPct')?.label).toBe('Humidity (%)');
   // What is dialled, by the default click of ¼ MOA.
-  expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks: 6 DOWN');
+  expect(fieldIn('dopeRecord', 'elevationMoa')?.note?.('-1,5')).toBe('Clicks of ¼ MOA: 6 DOWN');
   const wind = seenIn({ ...settings, angularUnit: 'mil' })(fieldIn('dopeRecord', 'windMoa')!).field;
-  expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks: 4 RIGHT']);
+  expect([wind.label, wind.note?.('0,29')]).toEqual(['Wind (MIL)', 'Clicks of ¼ MOA: 4 RIGHT']);
 });
 
 test('only what a record says already is marked as required', () => {

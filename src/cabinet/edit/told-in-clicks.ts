@@ -1,6 +1,7 @@
 import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import { turretText } from '../../ballistics/dial-text';
 import type { RifleProfile } from '../../records/record-types';
+import { clickTextOf } from '../../records/rifle/scope-click';
 import { remembered } from '../../shared/remembered';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { EditField } from './fields';
@@ -17,7 +18,10 @@ export const toldInClicks = remembered((rifle: RifleProfile) =>
     if (!directions) return field;
     const inClicks = (typed: string) => {
       const clicks = wholeClicks((readTypedNumber(typed) ?? Number.NaN) * RADIANS_PER_MOA, rifle);
-      return Number.isFinite(clicks) ? `Clicks: ${turretText(clicks, ...directions)}` : [];
+      // An old hit may have been dialled in others.
+      return Number.isFinite(clicks)
+        ? `Clicks of ${clickTextOf(rifle)}: ${turretText(clicks, ...directions)}`
+        : [];
     };
     return { ...field, note: (typed) => [inClicks(typed), field.note?.(typed) ?? []].flat().join(' · ') };
   }),

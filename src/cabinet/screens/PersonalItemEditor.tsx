@@ -52,7 +52,7 @@ function Editor(props: EditorProps) {
   // Whoever has typed nothing has lost nothing.
   const shown = isDeleted && !editor.isChanged ? null : editForm(data, target, draft);
   const edited = editedItem(data, target, draft);
-  const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
+  const noted = edited && notedOfTyped(target.kind, edited.typed, data);
   const velocity = props.velocityWarning?.(target, data) ?? '';
   const readOnly = shown?.readOnlyReason !== undefined;
   // Its name may be typed over.
@@ -145,7 +145,10 @@ function Editor(props: EditorProps) {
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
               {shown.warning !== '' && <RecordAnswers asked={shown.asked} record={target} />}
               {velocity !== '' && <Text style={styles.notice}>{velocity}</Text>}
-              {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
+              {noted && noted.pressing.length > 0 && (
+                <Text style={styles.notice}>{noted.pressing.join('\n')}</Text>
+              )}
+              {noted && noted.others.length > 0 && <QuietLine lines={3} texts={noted.others} />}
               {shown.context && (
                 <ReadOnlyContext
                   {...shown.context}

@@ -1,8 +1,14 @@
 import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import { localDateOnly } from '../../shared/times';
 import { observationsOf } from './ledger-lookup';
-import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
+import type {
+  CalibrationLedger,
+  DopeObservation,
+  UsedSolutionShotEvent,
+  UsedSolutionSnapshot,
+} from './ledger-types';
 import { effectiveObservationForShot, isOfOtherRounds } from './shot-results';
 
 /** The result of a shot that was never fired as it was recorded says so: the history forgets nothing. */
@@ -12,6 +18,25 @@ const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
 export function isMistake(ledger: CalibrationLedger, shotEventId: string): boolean {
   const result = effectiveObservationForShot(ledger, shotEventId);
   return result !== null && saysMistake(result);
+}
+
+/**
+ * What was recorded last for the day of that time, by its own rifle or load: it tells of the others of that day, and of no other day. A shot
+ * of a half-known day may be of any.
+ */
+export function lastOfDay(
+  ledger: CalibrationLedger,
+  at: string,
+  isOfThis: (snapshot: UsedSolutionSnapshot) => boolean,
+): UsedSolutionShotEvent | undefined {
+  const day = localDateOnly(new Date(at));
+  return ledger.shotEvents.findLast(
+    ({ id, snapshot, usedAt }) =>
+      isOfThis(snapshot) &&
+      !snapshot.writtenDay &&
+      localDateOnly(new Date(usedAt)) === day &&
+      !isMistake(ledger, id),
+  );
 }
 
 /** Whether a shot is no mistake but for its sheet or plan: it was noted once more, with the sheet that its photo showed, or beside its Range Day. */

@@ -97,6 +97,26 @@ test('a record that doesn’t count says why, and leads to the result that does'
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
 });
 
+test.each([
+  ['m', 'IT IS 0.5 CM'],
+  ['yd', 'IT IS 0.5 IN'],
+] as const)(
+  'a miss that nobody sees from so far may be read in the reticle; both readings are answers: %s',
+  async (distanceUnit, asMeasured) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.update((now) => ({ ...now, settings: { ...now.settings, distanceUnit } })));
+    elsewhere((outside) => outside.fire(850));
+    type('Impact vertical', '-0.5');
+    type('Impact horizontal', '0');
+    save();
+    screen.getByRole('button', { name: asMeasured });
+    expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+    press('IT IS 0.5 MOA');
+    const [saved] = core.documents.latest().calibration.dopeObservations;
+    expect(saved?.group.centre?.verticalMm).toBeCloseTo(-123.6, 0);
+  },
+);
+
 test('whoever enters what stands there already is asked once whether these are the same shots', () => {
   const { core, elsewhere, lastDialog, answer } = openPage();
   elsewhere((outside) => outside.enterResult(outside.fire(300), { impactVertical: '-20', shotCount: '5' }));
@@ -488,6 +508,30 @@ test('a shot that was fired with another load is recorded again, and its result 
     shotEventId: again.id,
     rawEvidence: { canonicalImpact: { verticalMm: 250 } },
   });
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
+test('what was kept to be recorded again ends with the next shot that gets another result', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  const enterFor = (shotId: string) => act(() => core.subject(createResultRequests).enterResult(shotId));
+  const fire = (distanceM: number) => {
+    time.pass(1000);
+    enterFor(elsewhere((outside) => outside.fire(distanceM)).id);
+  };
+  for (const distanceM of [300, 305, 310]) {
+    fire(distanceM);
+    type('Impact vertical', '+6.1');
+    press('RECORDED BY MISTAKE');
+    answer('RECORD IT AGAIN');
+  }
+  fire(295);
+  press('YES, ENTER IT HERE');
+  save();
+  // The others still wait for theirs.
+  screen.getByText(/^The shot at 305 m no longer waits .* is still here/);
+  fire(400);
+  type('Impact vertical', '+2');
+  save();
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
@@ -1039,6 +1083,33 @@ test('a photo at the zero says how to zero the scope by all groups there', async
   expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
   await finalize();
   expect(beside()).toMatch(/^To zero the scope with this load, by your last 6 shots there, turn it to /);
+});
+
+test('a photo of other rounds asks for no turn of the scope for their load, before it is saved or later', async () => {
+  const high = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) } as const;
+  const { finalize } = await openMeasured(
+    {},
+    { shoot: ({ fire }) => fire(100), steps: [...REVIEW_STEPS.slice(0, -1), high] },
+  );
+  const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^To zero the scope with this load, turn it to \d+ DOWN/);
+  press('THESE WERE OTHER ROUNDS');
+  expect(beside()).toMatch(/^It was shot with other rounds, and not with the rounds of its load/);
+  type('What they are called', 'Red box');
+  await finalize();
+  expect(beside()).toMatch(/^It was shot with “Red box”, and not with the rounds of its load/);
+});
+
+test('what former rounds hit asks for no turn of the scope for the load of now', () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  elsewhere(({ fire }) => fire(100));
+  const remade = (load: LoadProfile) => ({ ...load, powderChargeGrains: 1.1 * load.powderChargeGrains });
+  act(() => core.documents.update((document) => ({ ...document, loads: document.loads.map(remade) })));
+  type('Impact vertical', '+8');
+  type('Impact horizontal', '0');
+  save();
+  expect(lastDialog()?.message).toMatch(/Its rounds had .* is kept, and changes no clicks/);
+  expect(lastDialog()?.message).not.toContain('To zero the scope with this load');
 });
 
 test('a photo of a group beside the aim says of the scope what its shooter has said of the wind', async () => {

@@ -151,6 +151,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     solved: shot?.snapshot.calculation,
     mayMissZero: mayMissZero || areOthersShot,
     missedAround: around,
+    units: settings,
+    isPlanned: !!shot?.rangeDayRowId,
     expected: areOthersShot ? undefined : others?.centred,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,

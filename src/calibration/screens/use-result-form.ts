@@ -11,6 +11,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
+import { areOthers } from '../shots/entry/other-rounds';
 import {
   entriesForNextShot,
   FIRST_ENTRIES,
@@ -80,6 +81,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const unsavedForms = useSubject(createUnsavedForms);
   const [drafts, setDrafts] = useState(() => keptDrafts(unsavedForms.read(FORM)));
   const [correction, setCorrection] = useState<Correction | null>(null);
+  /** The shot that has got what was kept of a mistake. */
+  const [tookFromMistake, takeFromMistake] = useState('');
   const { begun, chosenId } = drafts;
   useEffect(() => {
     unsavedForms.keep(FORM, Object.keys(drafts.begun).length > 0 ? drafts : null);
@@ -134,6 +137,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     begunCorrections: ledger.dopeObservations
       .flatMap(({ id, shotEventId }) => (begun[id] ? shotEventId : []))
       .join(' '),
+    /** The ids of the shots that had other rounds than their load's, as far as that is typed. */
+    ofOtherRounds: Object.keys(begun)
+      .filter((id) => areOthers(begun[id]!))
+      .join(' '),
     /** What was typed for a shot so far, whichever one the form shows. */
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
     /** What is known of a shot stands in its form, for its owner to look over. */
@@ -180,6 +187,15 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       },
     };
   }
+  /** Whoever has fired since, and entered something else, doesn't record the others again. */
+  function withoutMistakes(now: ResultDrafts): ResultDrafts {
+    if (!shot || shot.id === tookFromMistake) return now;
+    const isOver = (id: string) => {
+      const mistake = isMistake(ledger, id) && effectiveObservationForShot(ledger, id);
+      return mistake && mistake.observedAt < shot.usedAt;
+    };
+    return Object.keys(now.begun).filter(isOver).reduce(without, now);
+  }
   const lostShot = lostId ? findShot(ledger, lostId) : undefined;
   const canCorrect = orphanedId && lostShot && !isMistake(ledger, lostShot.id);
   return {
@@ -198,8 +214,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       lostId && chosen && !begun[chosen.id]
         ? {
             shot: lostShot,
-            take: () =>
-              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries)),
+            take() {
+              takeFromMistake(chosen.id);
+              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries));
+            },
           }
         : null,
     open,
@@ -216,7 +234,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     /** The result is stored, or given up. True when another shot of today follows. */
     next(): boolean {
       setDrafts((now) => ({
-        ...without(now, shownId),
+        ...withoutMistakes(without(now, shownId)),
         next: entriesForNextShot(entries),
         outing: outingOf(shot),
         chosenId: '',

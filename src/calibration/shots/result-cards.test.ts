@@ -183,3 +183,14 @@ test('a result at the zero says how to zero the scope, also where the clicks tha
   expect(told(100, '-4')).not.toContain('would have centred');
   expect(told(300, '-4')).toContain('would have centred');
 });
+
+test('no other clicks would have centred a group that was half a click off', () => {
+  const shooter = createShooter();
+  const clickCm = clickRadians(shooter.rifle) * 30_000;
+  const told = (clicks: number) => {
+    const impactVertical = sidedTextOf(-clicks * clickCm);
+    return shooter.enterResult(shooter.fire(300), { impactVertical, shotCount: '5' }).notice?.message;
+  };
+  expect(told(0.5)).not.toContain('would have centred');
+  expect(told(0.6)).toContain('would have centred');
+});

@@ -25,6 +25,8 @@ import type {
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
+import { ofWind } from './learned/quiet-miss';
+import { centringClicks } from './result-texts';
 import {
   formerClickText,
   formerSetupText,
@@ -35,7 +37,6 @@ import {
 import {
   airOfShot,
   clicksFirst,
-  dialOnTurret,
   distanceOf,
   impactText,
   type ListCard,
@@ -59,12 +60,13 @@ const centringRad = (
 /** What was saved: the last look before it counts. Beside clicks that are told already, others would be too many. */
 export function resultReadback(
   shot: UsedSolutionShotEvent,
-  { rawEvidence, observedCorrection }: DopeObservation,
+  observation: DopeObservation,
   areClicksTold: boolean,
 ): string {
-  const { elevationClicks, windClicks, ...turret } = shot.actualInitialDial;
+  const { rawEvidence, observedCorrection } = observation;
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
   const fired = dialText(elevationClicks, windClicks);
-  const right = observedCorrection ? dialOnTurret(turret, ...centringRad(shot, observedCorrection)) : fired;
+  const right = observedCorrection ? dialText(...centringClicks({ shot, observation })) : fired;
   const hit =
     rawEvidence.method === 'measured_impact'
       ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
@@ -234,7 +236,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
   const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
@@ -250,6 +252,9 @@ export function resultCard(
     ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
+    !isTurretTest &&
+      !isShotWithOthers(observation) &&
+      withChosenUnits(ofWind({ shot, observation })?.why ?? '', settings),
     `Fired ${firedAtText(shot)}${formerSetupText(asFired, { rifle, ...now }, settings)}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),

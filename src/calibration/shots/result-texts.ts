@@ -19,10 +19,24 @@ const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
 const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
   toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
 
-const rightDial = ({ observation }: ShotResult, isOfBoth: boolean): string => {
+/** Half a click off, the next one would miss by as much on the other side. */
+const HALF_CLICK = 0.5;
+/** So little is no miss to tell of. */
+const HARDLY_OFF = 0.25;
+
+const isNear = (fired: number, right = Number.NaN, within = HALF_CLICK): boolean =>
+  Math.abs(roundTo(right - fired, 2)) <= within;
+
+/** The whole clicks that would have centred it. */
+export function centringClicks({ shot, observation }: ShotResult): [elevation: number, wind: number] {
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
-  return toldDial(isOfBoth, ...[elevation, wind].map((axis) => roundedClicks(axis?.clicks ?? 0)));
-};
+  const nearest = (fired: number, right = 0) => (isNear(fired, right) ? fired : roundedClicks(right));
+  return [nearest(elevationClicks, elevation?.clicks), nearest(windClicks, wind?.clicks)];
+}
+
+const rightDial = (result: ShotResult, isOfBoth: boolean): string =>
+  toldDial(isOfBoth, ...centringClicks(result));
 
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
@@ -99,11 +113,13 @@ export const againstText = (other: ShotResult): string =>
   `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`;
 
 /** Whether no whole click would have brought it nearer. */
-export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
+export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean, within?: number): boolean {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
-  const isNear = (fired: number, right = Number.NaN) => Math.abs(right - fired) < 0.5;
-  return isNear(elevationClicks, elevation?.clicks) && (!isOfBoth || isNear(windClicks, wind?.clicks));
+  return (
+    isNear(elevationClicks, elevation?.clicks, within) &&
+    (!isOfBoth || isNear(windClicks, wind?.clicks, within))
+  );
 }
 
 /** Where clicks hit that nobody has measured: "hit right" would praise them. */
@@ -126,14 +142,15 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   if (miss.isOfOtherZero) {
     return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
+  const isAskedByAll = misses.some(({ isOfAll }) => isOfAll);
   return [
-    wasCentred(miss, isOfBoth) ? onItsDay(miss, centredText(miss, isOfBoth)) : missText(miss, isOfBoth),
+    // Beside clicks that it asks for by itself, it is told where it was.
+    wasCentred(miss, isOfBoth, isAskedByAll ? HALF_CLICK : HARDLY_OFF)
+      ? onItsDay(miss, centredText(miss, isOfBoth))
+      : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
-    needed.length > 0 &&
-      (misses.some(({ isOfAll }) => isOfAll)
-        ? ofAll
-        : `${needed.join(' / ')} would centre such a group now.`),
+    needed.length > 0 && (isAskedByAll ? ofAll : `${needed.join(' / ')} would centre such a group now.`),
   ]
     .filter(Boolean)
     .join(' ');

@@ -89,13 +89,16 @@ const mostTested = (plan: SeenPlan, tested: readonly TestedCharge[]): number =>
 
 /** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
 export function besideTested(grains: number, plan: SeenPlan): Doubt | undefined {
+  const tested = testedIn(plan);
   const most = mostTested(
     plan,
-    testedIn(plan).filter(({ isOfRecipe }) => isOfRecipe),
+    tested.filter(({ isOfRecipe }) => isOfRecipe),
   );
-  return most > 0 && grains > most
+  // Where powders are compared, each has a charge of its own, and no round may get this one.
+  const mostOfAny = mostTested(plan, tested);
+  return most > 0 && grains > mostOfAny
     ? {
-        message: `${weighed(grains)} is more than any charge that this plan tests; the highest is ${weighed(most)}. Is it right?`,
+        message: `${weighed(grains)} is more than any charge that this plan tests; the highest is ${weighed(mostOfAny)}. Is it right?`,
       }
     : withSoundOffer(
         farLessDoubt(grains, most, `the ${weighed(most)} that this plan tests`),

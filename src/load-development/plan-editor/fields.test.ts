@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type FieldProblem, judgeField } from '../../ui/form/fields';
+import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentTestPoint, FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { developmentQuantityLabel } from '../model/values/quantity';
@@ -159,6 +160,19 @@ test.each<[string, { title?: string; powderLot?: string; projectileLot?: string 
     );
   },
 );
+
+test.each([
+  ['41.8', undefined],
+  ['42.4', '42.4 gr is more than any charge that this plan tests; the highest is 42 gr. Is it right?'],
+])('a recipe of %s gr is compared with the charges of all powders that a plan compares', (grains, asked) => {
+  const { plan, revision } = createReadyPlan([withPowder({ charge: '42' })]);
+  const [own, other] = revision.steps[0]!.testPoints as [DevelopmentTestPoint, DevelopmentTestPoint];
+  const withOwn = { ...own, powder: { ...other.powder!, name: 'N 150', charge: charge('41') } };
+  const steps = [{ ...revision.steps[0]!, testPoints: [withOwn, other] }];
+  const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge(grains));
+  const state = editingStateOf(plan, { ...revision, steps, fixedRecipe });
+  expect(judgeField(CHARGE, CHARGE.load(state), state, false)?.message).toBe(asked);
+});
 
 test('a ladder whose lowest charge is far below the others is asked about there, once', () => {
   const { plan, revision } = createReadyPlan([ladder(['14.5', '15', '42'])]);

@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
 import { SOMETHING_ELSE } from '../../records/charges/held-instead';
-import type { Held } from '../../records/charges/held-rounds';
+import type { PerhapsHeld } from '../../records/charges/held-rounds';
 import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
 import { factOf } from '../../records/plausible/left-over';
 import { findIn } from '../kinds/find-records';
@@ -45,7 +45,7 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   /** Asks the owner. */
   isConfirmed(question: Question): Promise<boolean>;
   /** Asks what the rounds of these test points hold, where it is something else than planned. */
-  askWhatTheyHold(perhaps: Held, pointIds: readonly string[]): Promise<SaidToHold | null>;
+  askWhatTheyHold(perhaps: PerhapsHeld, pointIds: readonly string[]): Promise<SaidToHold | null>;
   /** What the owner stands by at the open plan, wherever they were asked. */
   stoodBy(): Set<string>;
   /** Hears what the owner has answered, for the whole account. */

@@ -3,7 +3,7 @@ import { isConfirmed } from '../../core/asking';
 import type { DatabaseConnection } from '../../platform/database';
 import type { Dialogs } from '../../platform/dialogs';
 import type { SecureStore } from '../../platform/secure-store';
-import type { Held } from '../../records/charges/held-rounds';
+import type { PerhapsHeld } from '../../records/charges/held-rounds';
 import { isSameContent } from '../../shared/same-content';
 import { systemTimers } from '../../shared/timers';
 import { withCountsSettled } from '../run-editor/settled-counts';
@@ -36,7 +36,7 @@ export interface WorkbenchState extends WriteState, RouteState, Rest {
 
 export interface HeldQuestion {
   /** What was written of them. */
-  perhaps: Held;
+  perhaps: PerhapsHeld;
   /** The test points whose rounds it may be. */
   among: readonly string[];
   answer(said: SaidToHold | null): void;
@@ -144,7 +144,7 @@ export function createWorkbench({
   }
 
   /** All that may be true of them has no room in a dialog. Null where nobody says anything new. */
-  async function askWhatTheyHold(perhaps: Held, among: readonly string[]): Promise<SaidToHold | null> {
+  async function askWhatTheyHold(perhaps: PerhapsHeld, among: readonly string[]): Promise<SaidToHold | null> {
     const said = await new Promise<SaidToHold | null>((answer) =>
       setState({ asksHeld: { perhaps, among, answer } }),
     );

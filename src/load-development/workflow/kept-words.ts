@@ -1,6 +1,6 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
 import { doubtBesideHeld, heldByWords } from '../../records/charges/held-instead';
-import { type Held, NOT_KNOWN } from '../../records/charges/held-rounds';
+import { NOT_KNOWN, type PerhapsHeld } from '../../records/charges/held-rounds';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import {
   type KnownBesideWords,
@@ -163,7 +163,7 @@ function unloadedDoubt(
 export interface AskedOfRounds {
   doubt: Doubt;
   /** What these hold if the words are true. */
-  held?: Held;
+  held?: PerhapsHeld;
   /** The test points that they may tell of. */
   pointIds: readonly string[];
 }

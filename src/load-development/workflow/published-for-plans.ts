@@ -103,6 +103,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
     of: {
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? forBullet : forCartridge,
+      bullets: comparesBullets ? [] : plans.profiles.map(({ projectile }) => bulletOf(projectile)),
     },
     /** Whatever powder somebody has filled in, these rounds surely take so much of it. */
     leastForBullet: lowest(forBullet),

@@ -5,6 +5,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { bulletWithWeight } from '../parts/bullet-names';
 import { formerFirst } from '../plausible/left-over';
+import { doubtOf } from '../plausible/plausible';
 import { chargeDoubt, type LoadValues } from '../plausible/plausible-load';
 import { besideOwnDoubt, openSlip, withSoundOffer } from './charge-slips';
 import { isComparedAtLoad } from './compared-maxima';
@@ -29,6 +30,7 @@ import { asSamePowder, powderQuestion } from './names/powder-question';
 import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
+import { tellsOfPressure } from './numbers/pressure-signs';
 import { weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 import {
@@ -66,7 +68,7 @@ export function maximumNotice(
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
 function perhapsInGrams({ mostGrains, isOfBook }: Maximum, grains: number): string {
   const meant = gramsInGrains(mostGrains);
-  return Math.abs(meant / grains - 1) < 0.25
+  return Math.abs(meant / grains - 1) < 0.25 && !doubtOf('powderChargeGrains', meant)
     ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it${isOfBook ? '' : ' in the plan'}.`
     : '';
 }
@@ -91,12 +93,23 @@ export function comparedNotice(grains: number, known: KnownCharge): string {
     : '';
 }
 
-/** All that was noted of so much powder or less, whole and by charge, and what it was compared with. */
+/** "At 42 gr you noted: “Stiff bolt” (bx 7)", and whatever was noted of less powder after that. */
+const notedTexts = (noted: readonly NotedCharge[]): string[] =>
+  [...grouped(noted, (each) => weighed(each.grains))].map(([charge, alike], i) => {
+    const quoted = [...grouped(alike, ({ note }) => note)].map(([note, places]) => {
+      const at = [...new Set(places.flatMap((each) => each.at ?? []))];
+      return `“${note}”${at.length > 0 ? ` (${listed(at)})` : ''}`;
+    });
+    return `At ${charge}${i === 0 ? ' you noted' : ''}: ${quoted.join(' · ')}`;
+  });
+
+/** What of it surely tells of too much pressure: that stands out, wherever so much may be loaded again. */
+export const pressureNoted = (grains: number, known: Remarks): string[] =>
+  notedTexts(notedUpTo(grains, known).filter(({ note }) => tellsOfPressure(note)));
+
+/** All else that was noted of so much powder or less, whole and by charge, and what it was compared with. */
 export function notedOfCharge(grains: number, known: KnownCharge): string[] {
-  const told = [...grouped(notedUpTo(grains, known), (each) => weighed(each.grains))].map(
-    ([charge, alike], i) =>
-      `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
-  );
+  const told = notedTexts(notedUpTo(grains, known).filter(({ note }) => !tellsOfPressure(note)));
   const { ofOneWeight: other } = known;
   const isAboveOther =
     other &&

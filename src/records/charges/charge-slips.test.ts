@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { doubtOf } from '../plausible/plausible';
 import { besideOwnDoubt, withSoundOffer } from './charge-slips';
 
 test.each<
@@ -42,3 +43,20 @@ test('whoever types grams in place of grains reads where that would be too much,
   const slipped = withSoundOffer({ ...doubt, instead: undefined }, 4.6, { published: { mostGrains: 45 } });
   expect(slipped?.message).toMatch(/it would be 46 gr, above .* 45 gr\. Is the point in its place\?$/);
 });
+
+test.each([
+  [655.88, 'Does “g” mean grains?', 'In grains', 'IT IS 655.88 GR'],
+  [425, 'Is a point missing?', 'With a point', undefined],
+])(
+  '%d gr has an answer for whoever meant 42.5 gr, though that is too much',
+  (grains, question, meant, kept) => {
+    const doubt = withSoundOffer(doubtOf('powderChargeGrains', grains), grains, {
+      published: { mostGrains: 41.5 },
+    });
+    expect(doubt).toMatchObject({ instead: undefined, answer: { label: 'IT IS 42.5 GR', enters: '42.5' } });
+    expect(doubt?.message).toBe(
+      `${grains} gr is more than any cartridge holds. ${meant}, it would be 42.5 gr, above the published maximum of 41.5 gr. ${question}`,
+    );
+    expect(doubt?.kept).toBe(kept);
+  },
+);

@@ -4,7 +4,15 @@ import type { Doubt } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
 import { factOf } from '../plausible/left-over';
-import { chargeDoubt, isNoCharge, roomIn, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
+import { GRAINS, type Meant, TENTH } from '../plausible/plausible';
+import {
+  chargeDoubt,
+  isNoCharge,
+  overfullDoubt,
+  roomIn,
+  tooLittleDoubt,
+  valuesOfLoad,
+} from '../plausible/plausible-load';
 import { isAboveMaximum, type KnownCharge, surelyPublished } from './known-charge';
 import { isSameCharge } from './numbers/charge-words';
 import { decimal } from './numbers/weights-in-words';
@@ -42,6 +50,15 @@ export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean 
 const NEAR_USUAL = 1.3;
 const POINT_IN_PLACE = 'Is the point in its place?';
 
+/** How a charge would be meant that nobody is offered, and what is asked then. Whoever meant it so has to find that answer all the same. */
+function meantInstead(message: string, isNone: boolean): [meant: string, question: string] | undefined {
+  const isAsked = ([question]: Meant) => message.endsWith(question);
+  if (asksForUnit(message)) return ['In grams', isNone ? 'Grams?' : 'Is it right?'];
+  if (isNone) return ['With its point one place on', POINT_IN_PLACE];
+  if (isAsked(GRAINS)) return ['In grains', GRAINS[0]];
+  return isAsked(TENTH) ? ['With a point', TENTH[0]] : undefined;
+}
+
 /** Of 4.53 beside 45 gr, the point has slipped: as many grams fit into no case. */
 function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Partial<Compared>): Told {
   const usual = soundMost(known) || known.ofLoad || 0;
@@ -76,12 +93,10 @@ export function withSoundOffer<Told extends Doubt>(
   }
   const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
   if (!isAboveMaximum(offered, most)) return told;
-  const isInGrams = asksForUnit(told.message);
-  if (!isInGrams && !isNone) return { ...told, instead: undefined };
+  const instead = meantInstead(told.message, isNone);
+  if (!instead) return { ...told, instead: undefined };
+  const [meant, question] = instead;
   const above = `above the published maximum of ${weighed(most)}`;
-  const [meant, question] = isInGrams
-    ? ['In grams', isNone ? 'Grams?' : 'Is it right?']
-    : ['With its point one place on', POINT_IN_PLACE];
   return {
     ...told,
     message: askingInstead(told.message, `${meant}, it would be ${weighed(offered)}, ${above}. ${question}`),
@@ -119,6 +134,8 @@ export function besideOwnDoubt(grains: number, known: Compared): Doubt | undefin
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
     };
   }
+  const overfull = overfullDoubt(grains, valuesOfLoad({ ...known.of?.recipe }));
+  if (overfull) return overfull;
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
     const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge } = known;
     const published = surelyPublished(known);

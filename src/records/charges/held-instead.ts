@@ -3,17 +3,19 @@ import { weighed } from '../../shared/units';
 import type { Counted, Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
 import {
   greaterOf,
-  type Held,
   type HeldAnswer,
   type HeldGrains,
   heldAnswers,
   knownGrains,
   NOT_KNOWN,
+  type PerhapsHeld,
 } from './held-rounds';
 import { isAboveMaximum } from './known-charge';
 import {
   aboveDoubt,
+  bulletByWords,
   chargeByWords,
+  KEEP_NOTE,
   type KnownBesideWords,
   mostFor,
   namedDoubt,
@@ -39,13 +41,14 @@ export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
  * What rounds hold if the words are true that are asked about. "Double charge in two of them" gives no number, which their owner may know; nobody
  * knows how much of another powder a case takes. Undefined where the question is about something else.
  */
-export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): Held | undefined {
+export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): PerhapsHeld | undefined {
   const heldGrains = chargeByWords(words, known, doubt);
   if (heldGrains) return { heldGrains };
   const heldPowder = powderByWords(words, known);
   if (heldPowder) return { heldPowder };
   if (aboveDoubt(words, known)?.message === doubt.message) return {};
-  return namedDoubt(words, known)?.message === doubt.message ? { heldGrains: NOT_KNOWN } : undefined;
+  if (namedDoubt(words, known)?.message !== doubt.message) return undefined;
+  return { heldGrains: NOT_KNOWN, otherBullet: bulletByWords(words, known) };
 }
 
 /** Where a form records what rounds hold. */
@@ -61,7 +64,7 @@ export interface HeldFields {
 }
 
 /** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
-export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
+export function answersInto(fields: HeldFields, perhaps?: PerhapsHeld): KeptAnswer[] {
   const fieldOf = ({ member, value }: HeldAnswer) => {
     if (value === NOT_KNOWN && member === 'heldGrains') return fields.unknown;
     return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];
@@ -73,13 +76,22 @@ export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
   });
 }
 
+/** A maximum that is only noted is entered beside the charge. */
+const withWayToMaximum = (doubt: Doubt | undefined, charge: FormField | undefined): Doubt | undefined =>
+  charge && doubt?.kept === KEEP_NOTE
+    ? {
+        ...doubt,
+        answers: [{ label: 'GO TO THE PUBLISHED MAXIMUM', keeps: [], into: [{ field: charge }] }],
+      }
+    : doubt;
+
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
 export const orHeld =
   (judge: typeof notesDoubt, fields: HeldFields): typeof notesDoubt =>
   (typed, known) => {
     const doubt = (known.isFound ? doubtBesideHeld : judge)(typed, known);
     const said = doubt && heldByWords(typed, known, doubt);
-    if (!said) return doubt;
+    if (!said) return withWayToMaximum(doubt, fields.charge);
     // "2 % heavier" would be read as more than that, too.
     const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
     const answers = answersInto(fields, said).map((answer) => {
@@ -95,7 +107,8 @@ export const orCharge =
   (typed, known) => {
     const doubt = judge(typed, known);
     const grains = doubt && knownGrains(heldByWords(typed, known, doubt)?.heldGrains);
-    if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity)) return doubt;
+    if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity))
+      return withWayToMaximum(doubt, charge);
     return orSay(doubt, {
       label: `THE CHARGE IS ${weighed(grains).toUpperCase()}`,
       keeps: [],

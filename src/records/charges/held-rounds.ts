@@ -33,6 +33,12 @@ export interface Held {
 /** The same among other words. */
 export const UNKNOWN_CHARGE = 'an unknown charge';
 
+/** What words may say of rounds. */
+export interface PerhapsHeld extends Held {
+  /** Nobody records it beside a charge: that is for the bullet of all rounds. */
+  otherBullet?: string;
+}
+
 /** As a whole sentence, wherever such rounds are told. */
 export const nobodyKnows = (rounds: string): string => `Nobody knows what is in ${rounds}.`;
 
@@ -61,7 +67,7 @@ export const NOBODY_KNOWS = 'NOBODY KNOWS WHAT THEY HOLD';
  * something else keeps what is recorded.
  */
 export function heldAnswers(
-  { heldGrains, heldPowder }: Held = {},
+  { heldGrains, heldPowder, otherBullet }: PerhapsHeld = {},
   whoHold = 'THEY HOLD',
 ): readonly HeldAnswer[] {
   const value = knownGrains(heldGrains) || undefined;
@@ -79,6 +85,13 @@ export function heldAnswers(
           { label: heldLabel(heldPowder, whoHold), member: 'heldPowder', value: heldPowder },
           // Nobody can tell which of them do, and each has its own maximum.
           { label: heldLabel(heldPowder, 'SOME HOLD'), member: 'grainsOfSome', value: NOT_KNOWN },
+        ] as const)
+      : []),
+    ...(otherBullet
+      ? ([
+          // Their charge is known, and too much for that one: nobody is to fire them, either.
+          { label: heldLabel(otherBullet, 'IT IS'), member: 'heldGrains', value: NOT_KNOWN },
+          { label: heldLabel(otherBullet, 'SOME HAVE'), member: 'grainsOfSome', value: NOT_KNOWN },
         ] as const)
       : []),
     { label: NOBODY_KNOWS, member: 'heldGrains', value: NOT_KNOWN },

@@ -4,6 +4,7 @@ import { numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, isOfGrams } from '../../shared/units';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import {
+  type Bullet,
   isOneBullet,
   isOnlyOfOneWeight,
   isOtherWeight,
@@ -94,6 +95,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** Bullets at hand, whether or not anything is published for them. */
+    bullets?: readonly Bullet[];
   };
 }
 
@@ -141,7 +144,7 @@ export type Recipe = Pick<
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
 > &
-  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith' | 'partNames'>>;
+  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'bulletLengthInches' | 'comparedWith' | 'partNames'>>;
 
 /** What else a recipe's powder or bullet was or is called. */
 export function otherPartNamesOf(
@@ -166,19 +169,20 @@ const withToldBullet = (recipe: Recipe): Recipe => ({
     recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from ? 0 : recipe.bulletWeightGrains,
 });
 
+type Rounds = Pick<Recipe, 'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder'>;
+
+/** Whether what a rifle showed with some rounds holds for others: it has fired the same powder behind the same bullet. */
+export const holdsForRounds = (fired: Rounds, rounds: Rounds): boolean =>
+  fired.rifleId === rounds.rifleId &&
+  isPublishedFor(rounds.rifleId, rounds.cartridge)(fired) &&
+  mayBeOneBullet(fired, rounds) &&
+  powderKinship(fired.powder, rounds.powder) === 'same';
+
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
 export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): readonly NotedCharge[] =>
   known
-    .filter(
-      (said) =>
-        said.remarks &&
-        // What came with a load was fired elsewhere.
-        !said.loadId &&
-        said.rifleId === load.rifleId &&
-        isPublishedFor(load.rifleId, load.cartridge)(said) &&
-        mayBeOneBullet(said, load) &&
-        powderKinship(said.powder, load.powder) === 'same',
-    )
+    // What came with a load was fired elsewhere.
+    .filter((said) => said.remarks && !said.loadId && holdsForRounds(said, load))
     .flatMap(({ remarks = [] }) => remarks);
 
 /**
@@ -324,6 +328,12 @@ export const surelyPublished = <Told>({
 /** Whether nothing but a "Match" tells of a load's "Dornfeld Match": that holds, and is no maximum of its own. */
 export const isPerhapsOfOther = ({ published, of }: Pick<KnownCharge, 'published' | 'of'>): boolean =>
   published !== undefined && of !== undefined && tellsNoProduct(published) && !tellsNoProduct(of.recipe);
+
+/** The same for words that may name any of these bullets. */
+export const besideBullets = (known: KnownCharge, bullets: readonly Bullet[]): KnownCharge => ({
+  ...known,
+  of: known.of && { ...known.of, bullets },
+});
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
 export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;

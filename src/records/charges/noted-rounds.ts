@@ -4,6 +4,8 @@
 export interface NotedCharge {
   grains: number;
   note: string;
+  /** The box or load at which it stands, where that is no plan's. */
+  at?: string;
 }
 
 /** A name with more of it would fill the page. */
@@ -25,6 +27,7 @@ export const writtenOf = (rounds: string, notes: readonly string[]): string =>
   `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 
 const IS_QUOTED = /^At .+ you wrote: “/;
+export const isQuoted = (line: string): boolean => IS_QUOTED.test(line);
 
 /** A note in quotes, and beside it what it quotes itself. */
 export function quotesIn(note: string, told = (words: string) => words): string[] {

@@ -1,7 +1,7 @@
 import { weighed } from '../../shared/units';
 import { answerTo, isCalledRight } from '../called-right';
 import { doubtBesideHeld, heldByWords } from './held-instead';
-import { type Held, knownGrains } from './held-rounds';
+import { knownGrains, type PerhapsHeld } from './held-rounds';
 import { mishapIn } from './numbers/mishaps';
 import { type KnownBesideWords, notesDoubt, type WordsNotice } from './words';
 
@@ -13,7 +13,7 @@ export interface OpenNote extends WordsNotice {
   /** They are the lot of its powder, which may be another one's name. */
   isLot?: boolean;
   /** What the rounds hold if the words are true. */
-  held: Held;
+  held: PerhapsHeld;
 }
 
 /** What came of a scale that was off, its owner has said whatever is published. */
@@ -35,7 +35,9 @@ export const openNotes = (texts: readonly string[], known: KnownBesideWords): Op
   });
 
 /** What its rounds may hold by such a note: "45.1 gr", "Harrier". */
-export function heldByNote({ held: { heldGrains, heldPowder } }: Pick<OpenNote, 'held'>): string {
+export function heldByNote({
+  held: { heldGrains, heldPowder, otherBullet },
+}: Pick<OpenNote, 'held'>): string {
   const grains = knownGrains(heldGrains);
-  return grains ? weighed(grains) : heldPowder || 'something else';
+  return grains ? weighed(grains) : heldPowder || otherBullet || 'something else';
 }

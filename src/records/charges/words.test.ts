@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { knownCharge, type Recipe } from './known-charge';
+import { besideBullets, knownCharge, type Recipe } from './known-charge';
 import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
 import { chargeByWords, nameDoubt, notesDoubt, partDoubt, powderByWords, powderDoubt } from './words';
@@ -107,8 +107,12 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['fifty-one five-shot groups', null, null],
   ['doppelt gefüllt', 'doppelt gefüllt', 'doppelt gefüllt'],
   ['forty four grains', 'forty four grains', 'forty four grains'],
-  ['cuarenta y dos granos', 'cuarenta y dos granos', 'cuarenta y dos granos'],
+  ['cuarenta y tres granos', 'cuarenta y tres granos', 'cuarenta y tres granos'],
   ['cuarenta y cuatro', 'cuarenta y cuatro', 'cuarenta y cuatro'],
+  ['last ten forty-three and a half', 'forty-three and a half', 'forty-three and a half'],
+  ['quarante-sept et demi', 'quarante-sept et demi', 'quarante-sept et demi'],
+  ['les 10 dernières à quarante-quatre', 'quarante-quatre', 'quarante-quatre'],
+  ['dreiundvierzigeinhalb in den letzten', 'dreiundvierzigeinhalb', 'dreiundvierzigeinhalb'],
   ['forty shots', null, null],
   ['“43.4” on the box', '43.4', '43.4'],
   ['Load:44', '44', '44'],
@@ -192,6 +196,11 @@ test.each([
   ['’n halwe grein te veel', 43],
   ['verhoog met 0,7', 43.2],
   ['ein Zehntel Gramm mehr', 44.04],
+  ['last ten a grain and a half over', 44],
+  ['un grain et demi de plus pour les 10 derniers', 44],
+  ['six dixièmes de trop', 43.1],
+  ['twelve tenths heavy', 43.7],
+  ['ajouté 1.5 pour Pierre', 44],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
   expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();
@@ -341,6 +350,13 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
   expect(told('book: 37 - 40 gr')).toContain('“book: 37 - 40 gr” is written here');
   for (const words of ['Höchstladung 40 gr', 'Maximalladung laut Buch A 40 gr', 'Hoogste lading: 40 gr'])
     expect(told(words)).toContain(`“${words}” is written here`);
+  expect(told('new book says 40.5')).toContain('“book says 40.5” is written here');
+  expect(told('max in 6.5 CM is 40')).toContain('“max in 6.5 CM is 40”');
+  expect(told('6.5 CM 140 gr max 40')).toContain('“max 40” is written here');
+  expect(told('maximum 40.0 behind 140 gr')).toContain('“maximum 40.0” is written here');
+  expect(told('ne pas dépasser 40 gr avec la 140')).toContain('“dépasser 40 gr” is written here');
+  expect(told('le nouveau livre donne 40.5 gr au maximum')).toContain('“40.5 gr au maximum” is written here');
+  expect(told('book, p. 41, is in the car, book load of 41.7')).toBe('');
   expect(told('höchstwahrscheinlich 40 gr, max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
@@ -354,6 +370,39 @@ test('another powder or bullet that is named there is held to its own maximum', 
   expect(told('Karoo Hybrid in these')).toContain('no more than 40 gr is published');
   expect(notesDoubt('used Harrier', { ...KNOWN, ofLoad: 40.9 })).toBeUndefined();
   expect(notesDoubt('used Harrier', KNOWN)?.kept).toBe('YES, IT IS KESTREL');
+});
+
+test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
+  ['Last 20 with Corvane 147 HPBT', 'Corvane 147 HPBT', 'Corvane 147 HPBT'],
+  ['Last 20: Corvane 147', 'Corvane 147', 'Corvane 147'],
+  ['two with Corvane 147 gr HPBT', 'Corvane 147 gr HPBT', 'Corvane 147 gr HPBT'],
+  ['147 HPBT in the last 20', '147 HPBT', null],
+  ['last 20 with the 147s', '147s', null],
+  // They take more.
+  ['Last 20 with Corvane 130 HPBT', null, null],
+  ['Corvane 140 HPBT, 147 rounds left, shot at 147 m', null, null],
+  ['150 Corvane left', null, null],
+])('a bullet of the own line is known by its weight: “%s”', (words, inBook, unheardOf) => {
+  const recipe = { ...RECIPE, bullet: 'Corvane 140 HPBT', powderChargeGrains: 42.4 };
+  const own = of(42.5, { bullet: recipe.bullet });
+  const heavier = of(40, { bullet: 'Corvane 147 HPBT', bulletWeightGrains: 147 });
+  const told = (...published: PublishedCharge[]) =>
+    notesDoubt(words, knownCharge(recipe, published))?.message.match(/“(.*?)” is written here/)?.[1] ?? null;
+  expect([told(own, heavier), told(own)]).toEqual([inBook, unheardOf]);
+});
+
+test('a heavier bullet that is at hand is known by its name, though no book has it', () => {
+  const recipe = { ...RECIPE, powderChargeGrains: 42.4 };
+  const bullets = [
+    { bullet: 'Sillon ELX', bulletWeightGrains: 147 },
+    { bullet: 'Brenn Short', bulletWeightGrains: 120 },
+    { bullet: 'Veldhorn', bulletWeightGrains: 250 },
+  ];
+  const known = besideBullets(knownCharge(recipe, [of(42.5)]), bullets);
+  expect(notesDoubt('last 20 with Sillon ELX', known)?.message).toMatch(
+    /^“Sillon ELX” .* A heavier bullet takes less powder/,
+  );
+  expect(notesDoubt('last 20 with Brenn Short, Veldhorn sold', known)).toBeUndefined();
 });
 
 test.each([

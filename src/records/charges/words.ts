@@ -10,19 +10,18 @@ import {
   chargeAbove,
   chargeBeside,
   isAbove,
-  isNear,
   isSameCharge,
   mayBeGramsAbove,
   perhapsAbove,
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
-import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
-import { mishapIn } from './numbers/mishaps';
+import { MAXIMUM } from './numbers/maximum-words';
+import { mishapIn, moreWithoutNumber } from './numbers/mishaps';
+import { lowerMaximumIn } from './numbers/noted-maximum';
+import { asWritten, withDigits } from './numbers/numbers-in-words';
 import { withoutNumbersOf } from './numbers/numbers-of-powders';
-import { toldInWords } from './numbers/told-in-words';
-import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
-import { meaningOf, numbersIn } from './numbers/written-numbers';
+import { DIGITS, decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams, type PublishedCharge } from './published/published-charges';
 
@@ -108,18 +107,25 @@ export function writtenAbove(
   const [charge] = most
     ? words
         .map((text) => withoutPowders(text, known))
-        .flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
+        .flatMap((text) => {
+          const charge = chargeAbove(text, most.mostGrains, besideWords(text, known));
+          return charge ? asWritten(charge, text) : [];
+        })
     : [];
   return charge && most ? { charge, most } : undefined;
 }
 
+const DIGITS_ALONE = new RegExp(DIGITS);
+
 /** "2,85 g" beside 41.5 gr seems to be less, until somebody says what it is in grains. */
 export function otherMeaning(charge: string, most: number): string {
+  const read = withDigits(charge);
+  const [digits] = DIGITS_ALONE.exec(charge) ?? [];
   // Without a unit, only grams are read as another number.
-  const above = weightsIn(/\p{L}/u.test(charge) ? charge : `${charge} g`).find(({ grains }) =>
+  const above = weightsIn(/\p{L}/u.test(read) ? read : `${read} ${digits ? 'g' : 'gr'}`).find(({ grains }) =>
     isAbove(grains, most),
   );
-  return above && !isAboveMaximum(decimal(charge.match(DIGITS)![0]), most)
+  return above && !(digits && isAboveMaximum(decimal(digits), most))
     ? `, which may mean ${weighed(above.grains)}`
     : '';
 }
@@ -197,13 +203,13 @@ function readAbove(written: string, most: Maximum, known: KnownBesideWords): Rea
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
-    const told = `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+    const told = `“${asWritten(perhaps.shown, words)}” is written here, which may mean ${weighed(perhaps.grains)}`;
     return perhaps.isAdded && known.haveSeveral ? { told } : { told, grains: perhaps.grains };
   }
   // What repeats the rounds' own charge is said of that.
   if (sure && isSameCharge(sure.grains, known.ofLoad)) return undefined;
-  if (sure) return { told: writtenHere(sure.shown, most.mostGrains), grains: sure.grains };
-  const told = known.onlyWithUnit ? undefined : toldInWords(words);
+  if (sure) return { told: writtenHere(asWritten(sure.shown, words), most.mostGrains), grains: sure.grains };
+  const told = known.onlyWithUnit ? undefined : moreWithoutNumber(words);
   return told ? { told: `“${told}” is written here, which may mean more powder` } : undefined;
 }
 
@@ -240,37 +246,23 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
   };
 }
 
-const OF_BOOK = `${FROM_BOOK}[^\\d\\n]{0,20}${DIGITS}\\s*(?:[-–]|to|bis|tot|till?|à|a)\\s*`;
-const notedMaximum = (weight: string): RegExp =>
-  new RegExp(`(?:${AT_MOST}[^\\d\\n]{0,20}|${OF_BOOK})(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
-const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);
-const BARE = notedMaximum(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d)`);
-
-/** A maximum in words that is lower than this one: "max 40 gr", and "max 40" beside a charge of about as much. */
-export function lowerMaximumIn(words: string, most: number, charge = 0): string | undefined {
-  const [shown = ''] = WITH_UNIT.exec(words) ?? [];
-  if (weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains))) return shown;
-  const [bare, behind, before] = BARE.exec(words) ?? [];
-  const number = behind ?? before;
-  const mayBeCharge = numbersIn(words).some(
-    (at) => at.shown === number && isNear(at.number, charge) && !meaningOf(at),
-  );
-  return mayBeCharge && isAboveMaximum(most, decimal(number!)) ? bare : undefined;
-}
-
 const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
 
 /** "maximum" of "Published maximum 308": a value that is called so is one, whatever else stands in its name. */
 export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.exec(name)?.[0];
 
+/** Of a maximum that stands only in a note. */
+export const KEEP_NOTE = 'KEEP THE NOTE';
+
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY;
-  const shown = lowerMaximumIn(words, most, known.ofLoad);
+  // What is written of a rifle or tool has other limits, too: there, only a weight with its unit is one of powder.
+  const shown = lowerMaximumIn(words, most, known.ofLoad || (known.powder ? most : 0));
   return shown
     ? {
-        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too.`,
-        kept: 'KEEP THE NOTE',
+        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load.`,
+        kept: KEEP_NOTE,
       }
     : undefined;
 }
@@ -316,6 +308,10 @@ export function chargeByWords(
 export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
   of && (tooMuchOfNamed(words, ofLoad, of) ?? unknownNamed(words, of))?.powder;
 
+/** The same of a bullet. */
+export const bulletByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
+  of && tooMuchOfNamed(words, ofLoad, of)?.bullet;
+
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
@@ -327,7 +323,7 @@ export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefi
     formerPowderDoubt(name, known) ??
     (charge
       ? {
-          message: `${writtenHere(charge, published?.mostGrains ?? ofLoad)}, and this load has ${weighed(ofLoad)}. Is it right?`,
+          message: `${writtenHere(asWritten(charge, words), published?.mostGrains ?? ofLoad)}, and this load has ${weighed(ofLoad)}. Is it right?`,
           ...keptBeside(known),
         }
       : undefined)

@@ -34,6 +34,7 @@ const SETTING = {
 test.each<[about: Subject, words: string, told: string | null]>([
   [TOOL, 'thrown for 42 gr N160', '“42 gr” is written here, and 41.5 gr is the most that is published.'],
   [TOOL, 'thrown for 45.5 gr Varget', null],
+  [TOOL, 'N160: quarante-deux grains', '“quarante-deux grains” is written here, which may mean 42 gr'],
   [
     TOOL,
     '57.5 gr',
@@ -60,8 +61,16 @@ test('what is written at a powder itself is held to no other powder’s maximum,
   const at = (powder: string) => ({ title: powder, powder });
   const noticeAt = (powder: string) => writtenNotice(['57.5 gr'], at(powder), MAXIMA);
   expect([noticeAt('N570'), noticeAt('Varget')]).toEqual(['', expect.stringContaining('57 gr is the most')]);
-  const asked = writtenValueDoubt('57.5', { title: 'Max behind 129 Fjord', unit: 'gr' }, at('N570'), MAXIMA);
-  expect(asked?.message).toMatch(/^“Max 57\.5 gr” .* enter it as the published maximum, too\.$/);
+  for (const title of ['Max behind 129 Fjord', 'Max, 129 gr bullet']) {
+    const asked = writtenValueDoubt('57.5', { title, unit: 'gr' }, at('N570'), MAXIMA);
+    expect(asked?.message).toMatch(/^“Max.* 57\.5 gr” .* enter it as the published maximum, too, beside/);
+  }
+  for (const title of ['Max jump', 'Max magazine length', 'Max bullet weight'])
+    expect(writtenValueDoubt('44', { title }, at('Varget'), MAXIMA)).toBeUndefined();
+  expect(writtenDoubt('max elevation 44', RIFLE, MAXIMA)).toBeUndefined();
+  expect(writtenDoubt('max 56 with the 129', at('Varget'), MAXIMA)?.message).toContain(
+    '“max 56” is written here',
+  );
 });
 
 const SMK = { bullet: '168 SMK', bulletWeightGrains: 168 };

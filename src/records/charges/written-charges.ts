@@ -12,6 +12,7 @@ import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powder-names';
 import { whichPowder } from './names/which-powder';
 import { chargeBeside } from './numbers/charge-words';
+import { withDigits } from './numbers/numbers-in-words';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
 import type { PublishedCharge } from './published/published-charges';
@@ -120,13 +121,13 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
   // Whoever reads only the number would take it for that of rounds that may have less.
   const isOfSeveral = others.some(({ mostGrains }) => mostGrains < highest!.mostGrains);
   const published = highest && { ...highest, isOfSeveral };
-  return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
+  return { published, bulletWeightGrains, powder: about.powder, ofLoad: 0, onlyWithUnit: true };
 }
 
 /** Why words look as if they gave more powder than they may. */
 export function writtenDoubt(words: string, subject: Subject, maxima: Known): Doubt | undefined {
   // Most words tell of no weight at all, and which powder they name isn't soon seen.
-  if (!/\d/.test(words)) return undefined;
+  if (!/\d/.test(withDigits(words))) return undefined;
   const doubt = (subject.isSetting ? nameDoubt : notesDoubt)(words, heldTo(words, subject, maxima));
   if (!doubt?.isFault) return doubt;
   // What a measure throws is no charge of its load: whoever keeps it says nothing of that, and is warned for as long as it stands there.
@@ -136,7 +137,7 @@ export function writtenDoubt(words: string, subject: Subject, maxima: Known): Do
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
 export function writtenNotice(words: readonly string[], subject: Subject, maxima: Known): string {
-  const numbered = words.filter((text) => /\d/.test(text));
+  const numbered = words.filter((text) => /\d/.test(withDigits(text)));
   if (numbered.length === 0) return '';
   const above = writtenAbove(numbered, heldTo(numbered.join(' '), subject, maxima));
   if (above) return aboveNotice(above);

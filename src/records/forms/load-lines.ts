@@ -8,7 +8,7 @@ import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
 import { earlierRounds } from '../charges/earlier-rounds';
 import { orCharge } from '../charges/held-instead';
 import { jarDoubt } from '../charges/jar-doubt';
-import type { KnownCharge, Recipe } from '../charges/known-charge';
+import { besideBullets, type KnownCharge, type Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
 import { otherPrimerDoubt } from '../charges/other-primer';
@@ -18,6 +18,7 @@ import { takenNameDoubt } from '../names/taken-name';
 import { knownOfPart } from '../parts/components';
 import { isAmong } from '../parts/part-names';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/part-questions';
+import { bulletsAmong } from '../parts/part-values';
 import { formerFirst } from '../plausible/left-over';
 import { asG7 } from '../plausible/named-drag';
 import {
@@ -144,7 +145,7 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
     );
   // A new load has nothing but the charge of the one that it was made of.
   return {
-    ...knownBeside(stored),
+    ...besideBullets(knownBeside(stored), bulletsAmong(components)),
     ofOther: knownBeside(former).ofOther,
     answers: form.answers,
   };

@@ -343,26 +343,58 @@ const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s
 
 const LONGEST_NAME = 4;
 
+/** "150 Corvane" may be so many. */
+const COUNTS = /^\d+\s+(?!gr)/iu;
+
+/**
+ * "Corvane 147", "147 HPBT" and "Corvane 147 HPBT" beside a "Corvane 140 HPBT": by its weight alone, makers tell one bullet of a line from another. A
+ * box may be one that no book here knows, unless all but its weight is an everyday word.
+ */
+function calledByWeight({ phrase }: Phrase, own: Bullet, others: readonly Bullet[]): Bullet[] {
+  const [weight, ...more] = weightsInName(phrase);
+  const called = { bullet: phrase, bulletWeightGrains: weight ?? 0 };
+  const words = wordsOf(called);
+  if (!weight || more.length > 0 || words.length === 0 || !isOtherWeight(called, own)) return [];
+  const isNamed = (each: Bullet) => words.every((word) => wordsOf(each).includes(word));
+  const known = others.filter((each) => !isOtherWeight(called, each) && isNamed(each));
+  const isSister =
+    !COUNTS.test(phrase) &&
+    mayBothWeigh(weight, own.bulletWeightGrains) &&
+    words.some(isTelling) &&
+    isNamed(own);
+  return known.length > 0 || !isSister ? known : [called];
+}
+
 /** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
-export function otherBulletIn<Each extends Bullet>(
+export function otherBulletIn(
   text: string,
   own: Bullet,
-  bullets: readonly Each[],
-): { shown: string; meant: Each[] } | undefined {
+  bullets: readonly Bullet[],
+): { shown: string; meant: readonly Bullet[] } | undefined {
   const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
-  if (others.length === 0) return undefined;
+  // Most notes name no bullet, and lists show those of years.
+  const tellsWeight = weightsInName(text).some((weight) =>
+    [own, ...others].some((each) => mayBothWeigh(weight, each.bulletWeightGrains)),
+  );
+  if (others.length === 0 && !tellsWeight) return undefined;
   const ownBare = bareName(withoutWeight(own));
   const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
     const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
     const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
     return { shown, meant: isMeant(own) ? [] : others.filter(isMeant) };
   });
-  const names = phrasesIn(text, LONGEST_NAME).map((words) => ({
+  const phrases = phrasesIn(text, LONGEST_NAME);
+  const ofLine = phrases
+    // A comma may stand between its words.
+    .filter(({ phrase }) => tellsWeight && /\d/.test(phrase) && text.includes(phrase))
+    .map((words) => ({ shown: words.phrase, meant: calledByWeight(words, own, others) }))
+    .sort((one, other) => other.shown.length - one.shown.length);
+  const names = phrases.map((words) => ({
     shown: words.phrase,
     meant:
       isWithin(ownBare, words.bare) || isCalled(words, own)
         ? []
         : others.filter((each) => isCalled(words, each)),
   }));
-  return [...weights, ...names].find(({ meant }) => meant.length > 0);
+  return [...ofLine, ...weights, ...names].find(({ meant }) => meant.length > 0);
 }

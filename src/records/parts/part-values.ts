@@ -1,10 +1,13 @@
+import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit, namesUnit } from '../../ui/form/typed-unit';
-import type { ComponentValue } from '../record-types';
+import { partKind } from '../catalog/categories';
+import type { ComponentRecord, ComponentValue } from '../record-types';
+import { type Bullet, weightsInName } from './bullet-names';
 
 // A part's values come from the catalogue, from its loads and from its owner, under several names.
 
@@ -31,6 +34,16 @@ export function bulletWeight(values: readonly ComponentValue[] = []): number | u
   const told = textOf(value);
   return readTypedNumber(inUnit(namesUnit(told, 'gr') ? told : `${told} ${unit ?? ''}`, 'gr')) || undefined;
 }
+
+/** All bullets that somebody here has loaded or bought, as far as their weight is told. Hardly any book has a line for each. */
+export const bulletsAmong = remembered((parts: readonly ComponentRecord[]): readonly Bullet[] =>
+  parts
+    .filter(({ categoryCode }) => partKind(categoryCode) === 'projectile')
+    .flatMap(({ name, values }) => {
+      const [bulletWeightGrains] = [bulletWeight(values) ?? [], weightsInName(name)].flat();
+      return bulletWeightGrains ? { bullet: name, bulletWeightGrains } : [];
+    }),
+);
 
 /** The same values once its owner has said that it weighs something else. */
 export const withBulletWeight = (values: readonly ComponentValue[], grains: number): ComponentValue[] =>

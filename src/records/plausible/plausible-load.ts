@@ -17,7 +17,7 @@ import { weightsIn } from '../charges/numbers/weights-in-words';
 import { isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../parts/bullet-sizes';
 import type { LoadProfile } from '../record-types';
-import { doubtOf, GRAINS, otherMeaning, PLAUSIBLE } from './plausible';
+import { doubtOf, GRAINS, keptInGrams, otherMeaning, PLAUSIBLE } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {
@@ -131,7 +131,7 @@ const canBeMeantFor =
     return isNear && grains <= (caseCapacityOf(load.cartridge) ?? grains) && !tooLittleDoubt(grains, load);
   };
 
-function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
+export function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
   const { cartridge } = load;
   const waterGrains = caseCapacityOf(cartridge);
   if (!waterGrains || chargeGrains <= waterGrains) return undefined;
@@ -140,7 +140,7 @@ function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefine
   const isMeant = canBeMeantFor(chargeGrains, load)(meant);
   return {
     message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. ${isMeant ? question : 'Is it right?'}`,
-    ...(isMeant && { instead: String(meant) }),
+    ...(isMeant && { instead: String(meant), ...keptInGrams(chargeGrains) }),
   };
 }
 

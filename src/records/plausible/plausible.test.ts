@@ -53,7 +53,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['zeroDistanceM', 20, '20 m is nearer than most rifles are zeroed. Is a 0 missing?', '200'],
   ['zeroDistanceM', 1000, '1000 m is farther than most rifles are zeroed. Is there a 0 too many?', '100'],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
-  expect(doubtOf(measure, value)).toEqual({ message, instead });
+  expect(doubtOf(measure, value)).toMatchObject({ message, instead });
 });
 
 test.each<['moa' | 'mil', number, string | undefined]>([

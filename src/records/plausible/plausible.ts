@@ -7,11 +7,12 @@ import {
   HPA_PER_MMHG,
   METRES_PER_FOOT,
   MM_PER_INCH,
+  weighed,
 } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
-type Meant = readonly [question: string, here: (value: number) => number];
+export type Meant = readonly [question: string, here: (value: number) => number];
 
 /** What a measured value can be in real life. Outside it something else was probably typed. */
 interface Range {
@@ -32,7 +33,7 @@ const CENTIMETRES = times('Centimetres?', 10);
 const GRAMS = times('Grams?', GRAINS_PER_GRAM);
 const MILLIMETRES = times('Millimetres?', 1 / MM_PER_INCH);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
-const TENTH = times('Is a point missing?', 0.1);
+export const TENTH = times('Is a point missing?', 0.1);
 /** Beginners write "38,5 g" for grains. What that was converted to is no whole number, and back in grams it has few digits. */
 export const GRAINS: Meant = [
   'Does “g” mean grains?',
@@ -41,6 +42,12 @@ export const GRAINS: Meant = [
     return !Number.isInteger(value) && gramsInGrains(typed) === value ? typed : Number.NaN;
   },
 ];
+/** "42.5 g" was converted, and whoever means grains would press a button that keeps it as typed: this one says what it is. */
+export const keptInGrams = (grains: number): Pick<Doubt, 'kept' | 'isFault'> => ({
+  kept: `IT IS ${weighed(grains).toUpperCase()}`,
+  isFault: true,
+});
+
 const LENGTH_SLIPS = [INCHES, CENTIMETRES, TENTH];
 
 const LEAST_CASE_WORK = 'less than anybody measures';
@@ -288,7 +295,11 @@ export function doubtOf(measure: Measure, value: unknown, { typed, fits }: Seen 
   if (!number || (number >= from && number <= to)) return undefined;
   const { question, instead } = otherMeaning(measure, number, typed ? () => false : fits);
   const stored = `${Number(number.toPrecision(6))}${unit ? ` ${unit}` : ''}`;
-  return { message: `${typed ?? stored} is ${beyond[number < from ? 0 : 1]}. ${question}`, instead };
+  return {
+    message: `${typed ?? stored} is ${beyond[number < from ? 0 : 1]}. ${question}`,
+    instead,
+    ...(question === GRAINS[0] && keptInGrams(number)),
+  };
 }
 
 /** For a field: its value is asked about when it can hardly be this measure. */

@@ -190,8 +190,13 @@ function withKnownParts(
       componentId: twins.get(attachment.componentId) ?? attachment.componentId,
     })),
   });
+  /** Two records of one rifle: what is tried out with its copy turns no scope of the other. */
+  const withOwnScope = (rifle: RifleProfile): RifleProfile => {
+    const scope = scopePartOf(rifle);
+    return scope && used.has(scope) ? { ...rifle, ownScope: scope } : rifle;
+  };
   return {
-    rifles: rifles.map(equipped),
+    rifles: rifles.map(equipped).map(withOwnScope),
     loads: loads.map(equipped),
     components: [
       ...known.map((part) => (used.has(part.id) ? inUseAgain(part, at) : part)),

@@ -9,7 +9,7 @@ import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
 import type { ChronographSession } from '../velocity/chronograph-session';
 import { keptAsItIs } from '../velocity/kept-velocity';
-import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
+import { isOfThisBarrel, type ShotTime, stillHasBarrel, withFormer } from './barrel';
 import { isSameMounted, mountedOn } from './mounted';
 import { asFired, asSaid, lastChanges, type MountedChange, withMountedSince } from './mounted-since';
 import { saidOfThisBarrel } from './said-since';
@@ -78,6 +78,18 @@ test('whatever was shot first with a barrel tells since when it is on, for all e
   expect(ofNow(1)).toEqual([false, true, true]);
   // It may have been shot at any time since it was planned, but not before what had the former one.
   expect(ofNow(3)).toEqual([false, false, false]);
+});
+
+test('shots that were entered before a barrel like the old one count for either by the day that it came on', () => {
+  const at = '2026-05-20T12:00:00.000Z';
+  const worn = { ...long, formerBarrels: withFormer(long, at, { isWorn: true }), updatedAt: at };
+  const now = edited(long, worn);
+  const isOfNow = (rifle: RifleProfile) =>
+    ['2024-04-20', '2025-06-01'].map((day) =>
+      stillHasBarrel(asFired(shotOn(day), rifle).snapshot.rifle, rifle),
+    );
+  expect(isOfNow(now)).toEqual([false, false]);
+  expect(isOfNow(edited(now, saidSince(now, '2025-03-15T00:00:00.000Z')))).toEqual([false, true]);
 });
 
 test.each<[what: string, changes: Partial<RifleProfile>[], clickUnit: 'moa' | 'mil']>([

@@ -2,9 +2,9 @@ import { editedAtOf } from '../../document/items/lifecycle';
 import { compareText } from '../../shared/text-order';
 import { nowAfter } from '../../shared/times';
 import type { ComponentAttachment, FormerMounted, RifleProfile } from '../record-types';
-import { barrelOf, stillHasBarrel, withFormerBarrel } from './barrel';
+import { barrelOf, type FormerBarrel, stillHasBarrel, withFormerBarrel } from './barrel';
 import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn, sightingOf } from './mounted';
-import { sightOf } from './sight';
+import { isSameClick, sightOf } from './sight';
 
 // A record tells of a new scope, mount or barrel once somebody writes that down. What was shot with it before, only its owner knows.
 
@@ -162,18 +162,36 @@ function mountedThen(
   );
 }
 
+/** The barrel of that time; that of now has the time since when it is on. What a shot was kept with as gone by then, its shooter knew. */
+function barrelThen(at: string, kept: RifleProfile, now: RifleProfile): FormerBarrel | undefined {
+  const { formerBarrels = [], twistInches } = now;
+  const since = formerBarrels.at(-1)?.until;
+  if (!since) return undefined;
+  if (since <= at) return { ...barrelOf(now), twistInches, until: since };
+  return formerBarrels.slice(kept.formerBarrels?.length ?? 0).find(({ until }) => at < until);
+}
+
 /** A shot with what was on the rifle by what is known now. */
 export function asFired<Shot extends KeptShot>(shot: Shot, now: RifleProfile): Shot {
   const { usedAt: at, snapshot } = shot;
   const { rifle } = snapshot;
   const mounted = mountedThen(at, editedAtOf(rifle), now);
   const sighted = mounted && mounted.remountedAt !== rifle.remountedAt ? withMounted(rifle, mounted) : rifle;
-  const since = now.formerBarrels?.at(-1)?.until;
-  const isOfThisBarrel = !since || at < since || stillHasBarrel(sighted, now);
-  const fired = isOfThisBarrel
-    ? sighted
-    : withFormerBarrel(sighted, { ...barrelOf(now), twistInches: now.twistInches, until: since }, at);
+  const barrel = barrelThen(at, rifle, now);
+  // What is kept already tells one barrel from the other, unless they look alike.
+  const isKnown = !barrel || stillHasBarrel(sighted, now) === barrel.until <= at;
+  const fired = isKnown ? sighted : withFormerBarrel(sighted, barrel, at);
   return fired === rifle ? shot : { ...shot, snapshot: { ...snapshot, rifle: fired } };
+}
+
+/**
+ * A rifle of an earlier time with the scope that it had by then, as far as that is sure: its owner has said since when the next one is on,
+ * or the clicks that were dialled tell the two apart.
+ */
+export function withScopeThen(rifle: RifleProfile, at: string, now: RifleProfile): RifleProfile {
+  const then = now.formerMounted?.find(({ until }) => at < until);
+  const isSure = then && isSameClick(then, rifle) && (then.isSaid || !isSameClick(then, now));
+  return isSure ? { ...withMounted(rifle, then), sightHeightMm: rifle.sightHeightMm } : rifle;
 }
 
 function withMounted(rifle: RifleProfile, mounted: Omit<FormerMounted, 'until'>): RifleProfile {

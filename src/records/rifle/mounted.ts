@@ -76,17 +76,29 @@ export interface ScopePutOn {
 /** Also those that are off again. */
 const scopesOn = (rifle: RifleProfile) => [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []].flat();
 
+const isKept = (rifle: RifleProfile): boolean => lifecycleOf(rifle).state !== 'trashed';
+
+/**
+ * The saved scope that is no other rifle's, as its owner may have said since its shots. What was done with a rifle in Trash says nothing of any
+ * other, either.
+ */
+export const ownScopeOf = (rifle: RifleProfile): string | undefined =>
+  isKept(rifle) ? rifle.ownScope : scopePartOf({ ...rifle, ownScope: undefined });
+
 /** Whether another rifle has that very scope, or had it. */
 export function isScopeShared(rifles: readonly RifleProfile[], rifle: RifleProfile): boolean {
   const scope = scopePartOf(rifle);
   return rifles.some(
-    (other) => other.id !== rifle.id && scopesOn(other).some(({ componentId }) => componentId === scope),
+    (other) =>
+      other.id !== rifle.id &&
+      isKept(other) &&
+      scopesOn(other).some(({ componentId }) => componentId === scope),
   );
 }
 
 /** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
 export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
-  const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed');
+  const known = rifles.filter(isKept);
   return known.flatMap((rifle) =>
     scopesOn(rifle)
       .filter(({ componentId, attachedAt }) =>

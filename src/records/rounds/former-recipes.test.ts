@@ -5,7 +5,7 @@ import { normalizeLoads } from '../repair/load';
 import type { ChronographSession } from '../velocity/chronograph-session';
 import { velocityGap } from '../velocity/measured-velocity';
 import { resolveLoadProfileProvenance } from '../velocity/provenance';
-import { loadSaidThen, otherRecipeOf } from './former-recipes';
+import { loadSaidThen, otherRecipeOf, otherRoundText } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
 
 const [measured] = normalizeLoads(
@@ -164,4 +164,22 @@ test.each<[how: string, change: Partial<LoadProfile>, firedOn: string, grains?: 
   const others = edit(measured, 2, { powderChargeGrains: 42 });
   const now = edit(others, 6, { powderChargeGrains: 43, ...change });
   expect(otherRecipeOf(now, session)?.powderChargeGrains).toBe(grains);
+});
+
+test('what a shot was fired with is what its load was corrected to, whatever that has had since', () => {
+  let load = measured;
+  let day = 1;
+  const edit = (change: Partial<LoadProfile>) => {
+    const updatedAt = `2026-05-0${++day}T12:00:00.000Z`;
+    [load] = loads.edited!([load], [{ ...load, ...change, updatedAt }]) as [LoadProfile];
+  };
+  edit({ powderChargeGrains: 42.4, recipeCorrectedAt: '2026-05-02T12:00:00.000Z' });
+  expect(otherRoundText(measured, load)).toBe('');
+  edit({ powderChargeGrains: 43 });
+  expect(otherRoundText(measured, load)).toBe('42.4 gr Harrier Lot 1');
+  // It really has that by then.
+  edit({ powderChargeGrains: 41.4 });
+  const fired = load;
+  edit({ powderChargeGrains: 43 });
+  expect(otherRoundText(fired, load)).toBe('41.4 gr Harrier Lot 1');
 });

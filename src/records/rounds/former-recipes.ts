@@ -164,6 +164,26 @@ function knownBy(load: Remade, { createdAt, calibrationEvents, appliedVelocity }
   return [createdAt, ...applied].map(textOf).find((each) => each >= since);
 }
 
+/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
+const filledIn = (before: Partial<Driven>, load: Remade): Driven => {
+  const said = Object.entries(drivenOf(asCalledNow({ ...UNSAID, ...before }, load)));
+  return { ...drivenOf(load), ...Object.fromEntries(said.filter(([, value]) => value)) };
+};
+
+/**
+ * What a shot, a box or a word on the zero keeps of its rounds. Where only the record of their load was wrong, its owner has said so once, and that
+ * is true of all that went by it.
+ */
+export function asPutRight<Then extends Partial<Remade>>(then: Then, load: Remade): Then {
+  const { wrongRecipes = [] } = load;
+  if (wrongRecipes.length === 0) return then;
+  const said = filledIn(then, load);
+  // What was recorded after a correction has a charge that may have come back.
+  const isKnown = ({ until }: FormerRecipe) => then.wrongRecipes?.some((known) => known.until === until);
+  const wrong = wrongRecipes.find((each) => !isKnown(each) && isSameContent(filledIn(each, load), said));
+  return wrong ? { ...then, ...drivenOf(recipeAt(load, wrong.until)) } : then;
+}
+
 /** What the phone that saved rounds had of their load, unless its owner has said since that this was never in them. */
 function ownWord(said: LoadSaidThen, load: Remade, firedOn: string): Driven | undefined {
   const former = firedOn && said.formerRecipes?.find(({ until }) => firedOn < until);
@@ -227,11 +247,8 @@ export const isOtherRound = (load: Driven, then: Driven): boolean =>
   isForOtherBullet(load, then) ||
   isOtherPart('primer', then, load);
 
-/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
-export function roundThen(before: Driven, load: Remade): Driven {
-  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
-  return { ...drivenOf(load), ...Object.fromEntries(said) };
-}
+/** What a shot was fired with, by what is known of it now. */
+export const roundThen = (before: Driven, load: Remade): Driven => filledIn(asPutRight(before, load), load);
 
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {

@@ -116,6 +116,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       calibratedBcG7={screen.calibratedBcG7}
       developed={screen.developed}
       noticeOfLoad={screen.noticeOfLoad}
+      notedElsewhere={screen.notedElsewhere}
       checkOfVelocity={screen.checkOfVelocity}
       loads={own}
       onEdit={edit}
@@ -268,7 +269,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad document={document} load={judged} />
+          <NotedOfLoad document={document} elsewhere={screen.notedElsewhere} load={judged} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button
@@ -324,7 +325,7 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
 interface LoadCardsProps
   extends Pick<
     RecordScreenProps,
-    'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'checkOfVelocity' | 'documents'
+    'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'notedElsewhere' | 'checkOfVelocity' | 'documents'
   > {
   loads: readonly LoadProfile[];
   document: LocalData;
@@ -363,6 +364,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
     activeLoadId,
     calibratedBcG7,
     noticeOfLoad,
+    notedElsewhere,
     checkOfVelocity,
     onUse,
     onEdit,
@@ -397,7 +399,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           {noticeOfLoad?.(load)}
           <LoadNotice document={document} documents={documents} load={load} />
           <AsRecorded documents={documents} named={askedOfLoad(load, document)} />
-          <NotedOfLoad document={document} load={load} />
+          <NotedOfLoad document={document} elsewhere={notedElsewhere} load={load} />
           <ToCompare document={document} load={load} onCompared={onCompared} />
         </ProfileCard>
       )}

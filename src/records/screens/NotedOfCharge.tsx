@@ -1,9 +1,12 @@
+import { Text } from 'react-native';
+import type { LocalData } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
-import { notedOfCharge } from '../charges/charge-doubts';
-import { knownInAccount, type Maxima, type Recipe } from '../charges/known-charge';
-import { notedText, quotesIn } from '../charges/noted-rounds';
+import { notedOfCharge, pressureNoted } from '../charges/charge-doubts';
+import { knownInAccount, type Recipe } from '../charges/known-charge';
+import { type NotedCharge, notedText, quotesIn } from '../charges/noted-rounds';
+import { recordStyles } from './styles';
 
 interface NotedOfChargeProps {
   grains: number;
@@ -17,21 +20,34 @@ export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps)
   // An accepted load quotes in its notes what was written of its rounds.
   const remarks = known.remarks?.filter(({ note }) => !notes.includes(`“${note}”`));
   const others = notedOfCharge(grains, { ...known, remarks });
+  const pressing = pressureNoted(grains, { remarks });
   const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
-  return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
+  return (
+    <>
+      {pressing.length > 0 && <Text style={recordStyles.warning}>{pressing.join('\n')}</Text>}
+      {texts.length > 0 && <QuietLine gist={gist} lines={3} texts={texts} />}
+    </>
+  );
 }
 
+/** What was noted of such rounds elsewhere than at this load. */
+export type NotedElsewhere = (load: Recipe & { id?: string }, document: LocalData) => readonly NotedCharge[];
+
 interface NotedOfLoadProps {
-  load: Recipe & { notes?: string };
-  document: Maxima;
+  load: Parameters<NotedElsewhere>[0] & { notes?: string };
+  document: LocalData;
+  elsewhere?: NotedElsewhere;
 }
 
 /** No rule understands all that people write of powder: beside a charge, it is read. */
-export const NotedOfLoad = ({ load, document }: NotedOfLoadProps) => (
-  <NotedOfCharge
-    grains={load.powderChargeGrains}
-    known={knownInAccount(load, document)}
-    notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
-  />
-);
+export function NotedOfLoad({ load, document, elsewhere = () => [] }: NotedOfLoadProps) {
+  const known = knownInAccount(load, document);
+  return (
+    <NotedOfCharge
+      grains={load.powderChargeGrains}
+      known={{ ...known, remarks: [...(known.remarks ?? []), ...elsewhere(load, document)] }}
+      notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
+    />
+  );
+}

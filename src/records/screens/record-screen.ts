@@ -11,6 +11,7 @@ import type { SettlePorts } from '../forms/record-form';
 import type { AskedInForm } from '../forms/save-answers';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import type { DevelopedByLoad } from '../velocity/retold-velocities';
+import type { NotedElsewhere } from './NotedOfCharge';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps extends SettlePorts {
@@ -30,6 +31,7 @@ export interface RecordScreenProps extends SettlePorts {
   noticeOfLoad?(load: LoadProfile): ReactNode;
   /** Why the load’s velocity may not hold, and the way to say that it does. */
   checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
+  notedElsewhere?: NotedElsewhere;
   /** What else than loads is held to a maximum. */
   warned: () => WarnedRounds;
   /** What load development has measured. */

@@ -2448,9 +2448,8 @@ test('what an accepted load quotes of its rounds is told once', () => {
     activeRifleId: 'r1',
     publishedCharges: [said],
   });
-  expect(screen.getByText(/^NOTED: /).textContent).toBe(
-    `NOTED: ${notes} · At 42 gr you noted: “Flat primers”`,
-  );
+  screen.getByText(`NOTED: ${notes}`);
+  screen.getByText('At 42 gr you noted: “Flat primers”');
 });
 
 test('a charge that is typed into a load’s notes is asked about there, and told at no other field', () => {

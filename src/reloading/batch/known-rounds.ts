@@ -1,16 +1,23 @@
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import { earlierRounds } from '../../records/charges/earlier-rounds';
-import { type KnownCharge, knownCharge, NOTHING_KNOWN } from '../../records/charges/known-charge';
+import {
+  besideBullets,
+  type KnownCharge,
+  knownCharge,
+  NOTHING_KNOWN,
+} from '../../records/charges/known-charge';
 import { knownWhileEdited } from '../../records/charges/known-while-edited';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
+import { bulletsAmong } from '../../records/parts/part-values';
 import { calledAsSaid } from '../../records/rounds/called-as-said';
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { type LoadedWith, recipeOfRounds } from './loaded-with';
+import { notedBefore } from './noted-before';
 import { findBatchRow } from './stored-batches';
 import { touchingLengths } from './touching-lengths';
 import { usualLengths } from './usual-lengths';
@@ -28,7 +35,7 @@ export const knownForRounds = (
   rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
   document: Held,
 ): KnownCharge => ({
-  ...chargeOfRounds(rounds, document),
+  ...besideBullets(chargeOfRounds(rounds, document), bulletsAmong(document.components)),
   answers: document.confirmedChanges,
   loadId: rounds.loadId,
 });
@@ -79,6 +86,10 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
+    remarks: [
+      ...(known.remarks ?? []),
+      ...(known.of ? notedBefore({ ...known.of.recipe, id: rounds.id }, document) : []),
+    ],
     earlier: () =>
       findBatchRow(document, rounds.id) ? '' : earlierRounds(known.powder ?? '', document, rounds.loadId),
     lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),

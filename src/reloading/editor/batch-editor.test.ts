@@ -490,14 +490,15 @@ test.each([
 
 test.each<[words: string, ...others: string[]]>([
   ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
-  ['forty four grains, scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
+  ['The scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
+  ['last 20 with Corvane 147', 'IT IS CORVANE 147', 'SOME HAVE CORVANE 147'],
   ['wrong jar'],
   ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9', 'SOME HOLD THISTLE 9'],
 ])(
   'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
   async (words, ...others) => {
     const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 42 }));
-    const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+    const parts = { powder: 'Harrier', bullet: 'Corvane', bulletWeightGrains: 140 };
     const load = { ...documents.latest().loads[0]!, ...parts };
     documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
     const notes = headerInput(ENTRY_HEADER, 'notes');

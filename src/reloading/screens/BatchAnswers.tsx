@@ -1,6 +1,6 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { SOMETHING_ELSE } from '../../records/charges/held-instead';
-import { type Held, heldAnswers } from '../../records/charges/held-rounds';
+import { heldAnswers, type PerhapsHeld } from '../../records/charges/held-rounds';
 import type { OpenNote } from '../../records/charges/open-notes';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import type { WordsNotice } from '../../records/charges/words';
@@ -18,7 +18,7 @@ interface BatchAnswersProps {
 export function BatchAnswers({ batchId, asked }: BatchAnswersProps) {
   const { documents } = useCore();
   const warned = useSubject(createWarnedRounds);
-  function answersFor({ message, kept }: WordsNotice, held: Held): KeptAnswer[] {
+  function answersFor({ message, kept }: WordsNotice, held: PerhapsHeld): KeptAnswer[] {
     const all = heldAnswers(held);
     const said = all.filter(({ value }) => value !== undefined);
     // It is typed where the notes stand.

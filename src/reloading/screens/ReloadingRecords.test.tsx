@@ -370,6 +370,65 @@ test('a load whose charge stands only in its notes is warned of where its rounds
   screen.getByText(warning);
 });
 
+test('rounds that no case of their load holds are asked about, and move to the load that has them', async () => {
+  const { documents, answer } = openPage();
+  const [small, large] = ['.243 Winchester', '.300 Winchester Magnum'] as const;
+  const bought = { cartridge: small, powderChargeGrains: 0, bulletLengthInches: 1.114 };
+  const own = {
+    ...{ id: 'load-2', rifleId: 'rifle-2', name: 'My 200s' },
+    ...{ cartridge: large, powder: 'H', powderChargeGrains: 74.5 },
+  };
+  await act(async () =>
+    documents.update(({ rifles: [rifle], loads: [load], ...document }) => ({
+      ...document,
+      rifles: [
+        { ...rifle!, caliber: small },
+        { ...rifle!, id: 'rifle-2', name: 'Mountain', caliber: large },
+      ],
+      loads: [
+        { ...load!, ...bought },
+        { ...load!, ...own },
+      ],
+    })),
+  );
+  type('Lot / batch', 'M-7');
+  type('Powder charge', '74.5');
+  type('Powder', 'Hollis 4831');
+  type('COAL', '84.84');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  screen.getByText(
+    /^74.5.gr of powder is more than a .243 Winchester holds.*My 200s.* Is this a batch of it\?$/,
+  );
+  screen.getByText(
+    /^84.84 mm is longer than the case of a .243 Winchester and its bullet together, 80.24 mm/,
+  );
+  await press('YES, OF MY 200S FOR MOUNTAIN');
+  await act(async () => answer('Hollis 4831'));
+  await press('SAVE QUICK BASIC BATCH');
+  await press('Keep 74.5 as Powder charge');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadId: 'load-2', lot: 'M-7', powder: 'Hollis 4831', powderChargeGrains: 74.5, coalMm: 84.84 },
+  ]);
+});
+
+test.each(['spring ’22', '2/24'])(
+  'a box that is entered twice is asked about, also where only its month is known: %s',
+  async (date) => {
+    const { documents } = openPage();
+    for (const _ of ['once', 'twice']) {
+      type('Date loaded', date);
+      type('Lot / batch', 'bx 11');
+      await press('SAVE QUICK BASIC BATCH');
+      const keep = screen.queryByRole('button', { name: /^Keep .* as Date loaded$/ });
+      if (keep) await act(async () => void fireEvent.click(keep));
+      if (screen.queryByRole('button', { name: 'CLOSE SAVED BATCH' })) await press('CLOSE SAVED BATCH');
+    }
+    expect(documents.latest().reloadBatches).toHaveLength(1);
+    screen.getByText(/^You have a batch “bx 11” of this load and day already/);
+  },
+);
+
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
   const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
   type('Date loaded', '2 May 2026');
@@ -935,6 +994,18 @@ test('what was noted of as much powder stands at a new batch, follows its charge
   expect(noted()).toBeTruthy();
   await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toHaveLength(1);
+});
+
+test('what was written of an earlier box stands at the next one with as much powder, before that is saved', async () => {
+  openPage();
+  type('Lot / batch', 'bx 7');
+  type('Measurements and notes', 'prim. flat, bolt sticky!');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  const noted = () => screen.queryByText('At 41.5 gr you noted: “prim. flat, bolt sticky!” (bx 7)');
+  expect(noted()).toBeTruthy();
+  type('Powder charge', '41');
+  expect(noted()).toBeNull();
 });
 
 test('a batch that is begun with more than is published by now says so beside the charge, and asks once', async () => {

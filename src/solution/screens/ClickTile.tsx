@@ -96,7 +96,7 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
           {levelWindText(miss)}
         </Text>
       )}
-      {isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as it is now</Text>}
+      {isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as usual then</Text>}
       {isOpen && <Text style={[styles.resultsText, color]}>unless zeroed since</Text>}
     </View>
   );

@@ -1110,8 +1110,20 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('15')).toBe(15);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
   expect(angle()).toBe(-15);
-  // The side stays until another one is named.
-  expect(typeByKeys('20')).toBe(-20);
+  // The side stays until another one is named, and is asked about: the next target may lie above.
+  expect(typeByKeys('16')).toBe(-16);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('25')).toBe(-25);
+  screen.getByText('DOWN is still chosen from before. If that is right, press DOWN.');
+  fireEvent.click(screen.getByRole('button', { name: 'Change Shot angle to 25 UP' }));
+  expect(angle()).toBe(25);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('20 down')).toBe(-20);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('30')).toBe(30);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(angle()).toBe(-30);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('12 up')).toBe(12);
   expect(typeByKeys('15 deg')).toBe(15);
   expect(typeByKeys('15° down')).toBe(-15);
@@ -1722,6 +1734,9 @@ test('a hit from an old notebook counts from its own day', async () => {
   await press('CALCULATE + ANNOUNCE');
   await press('SHOT ON AN EARLIER DAY');
   const shots = () => core.documents.latest().calibration.shotEvents;
+  const { elevationClicks, windClicks } = core.documents.latest().lastSolution!;
+  type('Actual elevation dial', `${elevationClicks}`);
+  type('Actual wind dial', `${windClicks}`);
   await shoot();
   expect(shots()).toEqual([]);
   await act(async () => answer('OK'));
@@ -1766,6 +1781,7 @@ test('an old hit whose clicks were mistyped is recorded again with all else that
   await press(/^Zero distance that day/);
   await press(/^200\sm$/);
   type('Actual elevation dial', '32');
+  type('Actual wind dial', '0');
   await shoot();
   await act(async () => answer('KEEP AS ENTERED'));
   const [shot] = core.documents.latest().calibration.shotEvents;
@@ -1795,7 +1811,7 @@ test('an earlier day that was begun for one shot is no other’s, and the box th
     { id: 'box-2', loadId: 'load-1', loadedAt: '2012-02-14', lot: 'Later', powderChargeGrains: 38 },
   ] as unknown as LocalData['reloadBatches'];
   const loads = [{ ...exampleLoad, powderChargeGrains: 41 }, ...PAIR.loads.slice(1)];
-  const { core } = openTab({ ...PAIR, loads, reloadBatches });
+  const { core, time } = openTab({ ...PAIR, loads, reloadBatches });
   const begin = async (box: RegExp) => {
     await press('CALCULATE + ANNOUNCE');
     await press(/^Rounds being shot/);
@@ -1817,6 +1833,13 @@ test('an earlier day that was begun for one shot is no other’s, and the box th
   await shoot();
   const [shot] = core.documents.latest().calibration.shotEvents;
   expect(new Date(shot!.usedAt).toDateString()).toBe(new Date(nowIso()).toDateString());
+
+  // What was said of that shot tells nothing of another day.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
+  await press('SHOT ON AN EARLIER DAY');
+  type('Date shot', '13 okt 2011');
+  button(/^Rounds that day.*As now/);
 });
 
 test('whoever shoots with an older copy of somebody’s rifle hears of the newer one, and takes it by one press', async () => {
@@ -1861,19 +1884,31 @@ test('whoever shoots with an older copy of somebody’s rifle hears of the newer
   expect(screen.queryByText('A NEWER COPY IS HERE')).toBeNull();
 });
 
-test('for the day of a former scope, the dial stands there in its clicks', async () => {
-  openTab({ ...PAIR, rifles: [{ ...exampleRifle, remountedAt: '2026-01-01T12:00:00.000Z' }] });
-  await press(/Range conditions/);
-  type('Target distance', '600');
+test('the dial of an earlier day is what its shooter types, in the clicks of that scope', async () => {
+  const { core, time } = openTab({
+    ...PAIR,
+    rifles: [{ ...exampleRifle, remountedAt: '2026-01-01T12:00:00.000Z' }],
+  });
   await press('CALCULATE + ANNOUNCE');
-  const dial = () => Number((screen.getByLabelText('Actual elevation dial') as HTMLInputElement).value);
-  const now = dial();
+  const dial = () =>
+    ['elevation', 'wind'].map(
+      (turret) => (screen.getByLabelText(`Actual ${turret} dial`) as HTMLInputElement).value,
+    );
   await press('SHOT ON AN EARLIER DAY');
+  expect(dial()).toEqual(['', '']);
   type('Date shot', '12 okt 2011');
-  expect(dial()).toBe(now);
+  screen.getByText(/^If the rifle had another barrel by then, enter that change at the rifle first/);
+  type('Actual elevation dial', '4.8 mil');
   await press(/^One click that day/);
   await press('0.1 MRAD');
-  expect(Math.abs(dial() * 0.1 - (now * 0.25) / 3.4377)).toBeLessThan(0.1);
+  // The weather of that day changes nothing that was read off a turret.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
+  type('Actual wind dial', '0');
+  expect(dial()).toEqual(['4.8 mil', '0']);
+  await press(/^I USED 48 UP \/ 0\s*ON 12 OCTOBER 2011/);
+  const [shot] = core.documents.latest().calibration.shotEvents;
+  expect(shot?.actualInitialDial).toMatchObject({ elevationClicks: 48, windClicks: 0, clickUnit: 'mil' });
 });
 
 test('that a velocity holds for the next barrel is said once, for every phone', async () => {

@@ -39,12 +39,21 @@ import {
   type DialTexts,
   dialChoices,
   dialNote,
+  dialOfEarlierDay,
   dialProblem,
   dialsByResults,
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { boxNotThere, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
+import {
+  boxNotThere,
+  type DayFact,
+  isBarrelOpen,
+  isTypedAirLeftOut,
+  roundsFact,
+  solutionThatDay,
+  UNKNOWN,
+} from '../earlier-day';
 import { firingContext } from '../firing-context';
 import { createRoundsBeingShot } from '../rounds-being-shot';
 import {
@@ -93,33 +102,38 @@ function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
   }, [document, solution, shotOn, saidOfDay]);
 }
 
+const NONE = [] as const;
+
 /** Asks for the dial that was really set. */
 function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
   const { recordUsedSolution } = useSubject(createSolution);
   const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
-  const corrections = useDocument((document) => correctionsOf(document, solution));
-  const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
-  const dial = typedDial ?? untyped;
-  const misses = useDocument((document) => learnedMisses(document, solution));
+  const isOfToday = shotOn === undefined;
+  const corrections = useDocument((document) => (isOfToday ? correctionsOf(document, solution) : NONE));
+  const untyped = isOfToday ? untypedDial(solution, corrections) : dialOfEarlierDay(solution);
+  const dial = { ...untyped, ...typedDial };
+  const misses = useDocument((document) => (isOfToday ? learnedMisses(document, solution) : NONE));
   const ofCard = dialChoices(solution, corrections, dial);
   const choices = eachDialOnce([...ofCard, ...dialsByResults(solution, corrections, misses, dial)]);
   const isOpen = choices.length > 1;
   // Whoever followed their results has dialled others than those that stand in the fields.
-  const isNamed = ({ elevation, wind }: DialTexts) =>
-    isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
+  const isOther = !isOfToday || misses.some(({ neededClicks }) => neededClicks);
+  const isNamed = ({ elevation, wind }: DialTexts) => isOpen || (isOther && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
   const day = dayOnButton(shotOn);
   const boxNow = useBoxBeingShot();
-  const box = shotOn === undefined ? boxNow : undefined;
+  const box = isOfToday ? boxNow : undefined;
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        {isOpen
-          ? 'Press the dial that you really set, before moving to another target, or type another one.'
-          : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
+        {!isOfToday
+          ? 'Enter what was dialled that day, and 0 for a turret that was left at its zero.'
+          : isOpen
+            ? 'Press the dial that you really set, before moving to another target, or type another one.'
+            : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
         Positive elevation is UP; positive wind is RIGHT.
       </Text>
       {DIAL_FIELDS.map((field) => (
@@ -133,7 +147,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
           text={dial[field.key]}
         />
       ))}
-      {shotOn === undefined ? (
+      {isOfToday ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
           <RoundsBeingShot />
@@ -160,7 +174,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
           onStrong
         />
       ))}
-      {shotOn === undefined && (
+      {isOfToday && (
         <Button label="SHOT ON AN EARLIER DAY" onPress={beginEarlierDay} onStrong variant="secondary" />
       )}
     </>
@@ -254,7 +268,8 @@ function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps,
   const facts = factsOfDays(document, solution, days, saidOfDay);
   const day = dayAmong(document, solution, days, saidOfDay);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
-  const click = facts.find(({ key }) => key === 'click')?.value || undefined;
+  const saidOf = (fact: DayFact) => facts.find(({ key }) => key === fact)?.value;
+  const click = saidOf('click') || undefined;
   return (
     <>
       {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
@@ -266,14 +281,22 @@ function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps,
           Enter the dial as it was that day: one of its clicks is {click}.
         </Text>
       )}
-      {isTypedAirLeftOut(document, saidOfDay) ? (
+      {isBarrelOpen(document, solution, day) && (
+        <Text style={textStyles.smallMutedOnDark}>
+          If the rifle had another barrel by then, enter that change at the rifle first, and choose the former
+          one here.
+        </Text>
+      )}
+      {isTypedAirLeftOut(document, day, saidOfDay) ? (
         <Text style={cardStyles.warning}>
           The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
         </Text>
       ) : (
-        <Text style={textStyles.smallMutedOnDark}>
-          If you know the weather of that day, enter it under Range conditions and calculate first.
-        </Text>
+        saidOf('weather') === UNKNOWN && (
+          <Text style={textStyles.smallMutedOnDark}>
+            If you know the weather of that day, enter it under Range conditions and calculate first.
+          </Text>
+        )
       )}
     </>
   );

@@ -14,6 +14,9 @@ interface SidedNumberFieldProps
   onSidePressed: (isPressed: boolean) => void;
 }
 
+/** Whoever corrects a number means the same thing with it. */
+const CORRECTED = 3;
+
 /**
  * A number field for the size of something; which side it is on is chosen beneath, and stays until another one is named. Whoever
  * types signs sees them, and a number without one is on the first side.
@@ -33,6 +36,10 @@ export function SidedNumberField({
   const [isSideTyped, setIsSideTyped] = useState(false);
   const sign = value ? sidedText(sidedTextOf(value)).sign : chosen;
   const named = (text: string) => sidedText(withNamedSide(text, sides));
+  /** For which number the side was pressed. */
+  const [pressedFor, setPressedFor] = useState(value ?? 0);
+  const isLeftOver =
+    isSidePressed && !!value && value < 0 && pressedFor < 0 && Math.abs(value - pressedFor) > CORRECTED;
 
   function read(text: string): number | null {
     const { sign: side, size: written } = named(text);
@@ -46,6 +53,7 @@ export function SidedNumberField({
       <NumberField
         {...field}
         display={isSidePressed ? Math.abs : undefined}
+        doubt={(stored) => field.doubt?.(stored) ?? (isLeftOver ? leftOverDoubt(stored, sides) : undefined)}
         onBlur={() => {
           setChosen(value === 0 ? '' : sign);
           setIsTyping(false);
@@ -71,6 +79,7 @@ export function SidedNumberField({
           setChosen(side);
           setIsSideTyped(false);
           onSidePressed(true);
+          setPressedFor(side === '-' ? -Math.abs(value ?? 0) : 0);
           if (value) onChangeValue(side === '-' ? -Math.abs(value) : Math.abs(value), text);
         }}
         sides={sides}
@@ -79,3 +88,9 @@ export function SidedNumberField({
     </View>
   );
 }
+
+/** Another target may lie above: the side of the last one says nothing of it. */
+const leftOverDoubt = (value: number, [positive, negative]: Sides) => ({
+  message: `${negative} is still chosen from before. If that is right, press ${negative}.`,
+  instead: `${Math.abs(value)} ${positive}`,
+});

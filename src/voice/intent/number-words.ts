@@ -1,23 +1,8 @@
+import { countingWords } from '../../shared/number-words';
 import { readNumber } from '../../shared/numbers';
 
-/** The words for 0 to 19, then those for 20, 30 and so on, each in counting order. */
-const ENGLISH = countingWords(
-  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen',
-  'twenty thirty forty fifty sixty seventy eighty ninety',
-);
-const AFRIKAANS = countingWords(
-  'nul een twee drie vier vyf ses sewe agt nege tien elf twaalf dertien veertien vyftien sestien sewentien agttien negentien',
-  'twintig dertig veertig vyftig sestig sewentig tagtig negentig',
-);
-ENGLISH.set('nought', 0).set('oh', 0);
-AFRIKAANS.set('agtien', 18);
-
-function countingWords(upToNineteen: string, tens: string): Map<string, number> {
-  return new Map([
-    ...upToNineteen.split(' ').map((word, value) => [word, value] as const),
-    ...tens.split(' ').map((word, place) => [word, (place + 2) * 10] as const),
-  ]);
-}
+const ENGLISH = countingWords('english').set('nought', 0).set('oh', 0);
+const AFRIKAANS = countingWords('afrikaans');
 
 type Control = 'and' | 'hundred' | 'thousand' | 'point' | 'minus';
 

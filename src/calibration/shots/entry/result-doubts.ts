@@ -3,8 +3,10 @@ import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import type { SolvedShot } from '../../../ballistics/missing-at-zero';
 import { elevationsRad } from '../../../ballistics/slope-wind';
+import type { DocumentSettings } from '../../../document/local-data';
 import { markedClick } from '../../../records/rifle/scope-click';
 import { roundTo } from '../../../shared/numbers';
+import { unitOnTarget } from '../../../shared/units';
 import type { TargetPageSpec } from '../../../targets/page-specs';
 import type { Doubt } from '../../../ui/form/fields';
 import { sidedTextOf } from '../../../ui/form/sides';
@@ -30,6 +32,10 @@ export interface SeenShot {
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
   shotCount?: string;
+  /** It is of a Range Day, whose hits are measured. */
+  isPlanned?: boolean;
+  /** In which its sizes are typed. */
+  units?: Pick<DocumentSettings, 'distanceUnit'>;
 }
 
 const missedBefore = ({ missedAround }: SeenShot, turret: keyof ActualDial): number =>
@@ -72,6 +78,28 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   return {
     message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
+  };
+}
+
+/** Nobody sees a fifth of a click from the firing line, and whoever reads a miss in the reticle types such numbers. */
+const UNSEEN_MIL = 0.02;
+
+/** On paper, millimetres are measured. */
+export function reticleDoubt(
+  cm: number,
+  { fired, solved, units, paper, isPlanned }: SeenShot,
+): Doubt | undefined {
+  if (!fired || !solved || paper || isPlanned || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
+    return undefined;
+  const { show = (size: number) => size, name = 'cm' } = (units && unitOnTarget('cm', units)) ?? {};
+  const typed = show(cm);
+  const angle = `${typed} ${fired.clickUnit.toUpperCase()}`;
+  return {
+    message: `${cm} cm is less than anybody sees at ${roundTo(solved.distanceM, 1)} m. Is it ${angle}?`,
+    answer: { label: `IT IS ${angle}`, enters: angle },
+    kept: `IT IS ${typed} ${name.toUpperCase()}`,
+    isFault: true,
+    isBeside: true,
   };
 }
 

@@ -20,7 +20,14 @@ import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dial
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
 import { NOTES, OF_ITS_LOAD, OTHER_ROUNDS, type RoundsEntries } from './other-rounds';
-import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot, strayHitDoubt } from './result-doubts';
+import {
+  farHitDoubt,
+  isOffAsBefore,
+  offPaperDoubt,
+  reticleDoubt,
+  type SeenShot,
+  strayHitDoubt,
+} from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries extends DialledEntries, RoundsEntries {
@@ -110,7 +117,8 @@ function impactFields(unit: ResultEntries['impactUnit']) {
     return (
       (isOffAsBefore(size, seen, turret) ? undefined : doubtOf(measure, size)) ??
       offPaperDoubt(size, seen, side) ??
-      farHitDoubt(size, seen, turret)
+      farHitDoubt(size, seen, turret) ??
+      reticleDoubt(size, seen)
     );
   };
   const size = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };

@@ -1,3 +1,4 @@
+import type { Environment } from '../../../ballistics/environment/environment';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
 import {
   elevationInWindOf,
@@ -12,6 +13,7 @@ import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
+import { ofUnknownAirRad } from './causes-of-miss';
 import type { ExpectedCentre } from './expected-centre';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
@@ -20,6 +22,7 @@ import { isChance, nearestTo } from './repeated-miss';
 import { askedThen } from './result-by-now';
 import { tellingResults } from './telling-results';
 import { hasSameZero, isNoGroup } from './told-miss';
+import { isWarmthUnknown, usualAir } from './unknown-air';
 import { knownThen } from './velocity-then';
 
 /** What the other results of a load say of one shot. */
@@ -36,7 +39,7 @@ export interface ByOthers {
 export const byOthers = rememberedBeside(
   LEARNED_FROM,
   (document: LocalData, shot: UsedSolutionShotEvent): ByOthers | null => {
-    const { calculation: solution, load } = shot.snapshot;
+    const { calculation: solution, load, environment } = shot.snapshot;
     const { distanceM, inputs, calibrationAdjustment } = solution;
     if (calibrationAdjustment || isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
     const areSessionsRead = !isReadLater(document.chronographSessions);
@@ -51,9 +54,17 @@ export const byOthers = rememberedBeside(
     const ofKnownZero = groups.filter(({ formerZero }) => formerZero?.isSure ?? true);
     if (ofKnownZero.length === 0) return null;
     const ofFlight = withoutZeroMiss(shot, known.missingRad);
-    const askedRad = elevationInWindOf(ofFlight) + known.missingRad;
+    // An old hit was calculated in the air of its entry.
+    const isAirUnknown = isWarmthUnknown(solution, shot);
+    const air = isAirUnknown ? { ...environment, ...usualAir(ledger, shot) } : environment;
+    const askedIn = (fps: number, then: Environment) => askedThen(solution, shot, fps, then) ?? 0;
     // Its velocity may have been measured only later.
-    const askedWith = (fps: number) => askedThen(solution, shot, fps, shot.snapshot.environment) ?? 0;
+    const askedWith = (fps: number) => askedIn(fps, air);
+    const ofAirRad = isAirUnknown
+      ? askedWith(inputs.muzzleVelocityFps) - askedIn(inputs.muzzleVelocityFps, environment)
+      : 0;
+    const askedRad = elevationInWindOf(ofFlight) + known.missingRad + ofAirRad;
+    const openAirRad = isAirUnknown ? ofUnknownAirRad({ distanceM, askedRad }) : 0;
     const { fps } = knownThen(shot, known.measured);
     const moreRad = askedWith(fps) - askedWith(inputs.muzzleVelocityFps);
     const levelWindRad = wasWindLevel(ofFlight) ? 0 : moreInLevelWindRad(solution);
@@ -67,24 +78,20 @@ export const byOthers = rememberedBeside(
       .map(({ readings, observation, shot: { target } }) => ({
         rad: askedRad + readings[0]!.missedRad,
         openRad: centreSpreadRad(observation.group, target.distanceM),
-        levelWindRad,
       }));
+    const ofWays = ways.flatMap(({ expected }) =>
+      expected.flatMap(({ missedRad, openRad }) =>
+        [...new Set([0, moreRad])].map((more) => ({ rad: askedRad + more + missedRad, openRad })),
+      ),
+    );
     return {
       askedThereRad: groups
         .filter((result) => isNearlyAt(result.shot.target.distanceM, distanceM))
         .map(({ readings }) => askedRad + readings[0]!.missedRad),
-      centred: [
-        ...ofScope,
-        ...ways.flatMap(({ expected }) =>
-          expected.flatMap(({ missedRad, openRad }) =>
-            [...new Set([0, moreRad])].map((more) => ({
-              rad: askedRad + more + missedRad,
-              openRad,
-              levelWindRad,
-            })),
-          ),
-        ),
-      ],
+      centred: [...ofScope, ...ofWays].map(({ rad, openRad }) => ({
+        ...{ rad, levelWindRad },
+        openRad: Math.hypot(openRad, openAirRad),
+      })),
       nearest: ownZero.asStored(nearestTo(distanceM, ofKnownZero)),
     };
   },

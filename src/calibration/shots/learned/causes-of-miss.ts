@@ -7,6 +7,8 @@ export interface Place {
   liftRad: number;
   /** How much warmer the powder is there than what the velocity is reckoned for. */
   warmerC: number;
+  /** Nobody knows how warm it was, and that is reckoned as on a usual day. */
+  isWarmthUnknown?: boolean;
 }
 
 /** What a group missed by, beside the angle that its rifle and load asked for. */
@@ -22,7 +24,7 @@ export interface SeenMiss extends Place {
 /**
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
  * with the distance; its powder, by a share for each degree that it is colder; and a crosswind, by a share of the usual lift. Each is
- * likely to be off by so much.
+ * likely to be off by so much. Of days whose warmth nobody knows, that is another one, alike for all of them.
  */
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 /** A knock seldom moves a scope by more. */
@@ -43,6 +45,11 @@ const DOUBTFUL_DRAG_PER_KM = 0.15;
 /** Usual loads gain up to 3 fps with each degree, a few even more, and each per cent of velocity is two and a half of the angle. */
 export const POWDER_PER_C = 0.0012;
 const POWDER_SPREAD_PER_C = 0.0012;
+/** Warm air is thin, too, and slows a bullet less: by such a share of the angle for each degree and km. */
+const THINNER_PER_C_KM = 0.0033;
+/** So far from a usual day one may be by itself, and all days on which somebody shoots, because of where and when they do. */
+const UNKNOWN_C = 7;
+const UNKNOWN_CLIMATE_C = 5;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
@@ -56,7 +63,7 @@ export const LIKELY_LIFT: readonly [least: number, most: number] = [
   LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
 ];
 
-/** The causes: the zero of now, velocity, drag, powder, a former zero, and the share of the usual lift. */
+/** The causes: the zero of now, velocity, drag, powder, a former zero, the share of the usual lift, and the warmth of unknown days. */
 const POWDER = 3;
 const FORMER_ZERO = 4;
 
@@ -66,13 +73,26 @@ export interface Belief {
   spread: readonly (readonly number[])[];
 }
 
-const effectAt = ({ distanceM, askedRad, liftRad, warmerC }: Place, isOfFormerZero = false): number[] => [
-  isOfFormerZero ? 0 : 1,
+/** By how much more a load hits high for each degree that it was warmer than anybody knew. */
+const perUnknownC = ({
+  distanceM,
   askedRad,
-  (askedRad * distanceM) / 1000,
-  -askedRad * warmerC,
+  isWarmthUnknown,
+}: Pick<Place, 'distanceM' | 'askedRad' | 'isWarmthUnknown'>): number =>
+  isWarmthUnknown ? askedRad * (POWDER_PER_C + (THINNER_PER_C_KM * distanceM) / 1000) : 0;
+
+/** How far off its usual air may have such a shot. */
+export const ofUnknownAirRad = (place: Pick<Place, 'distanceM' | 'askedRad'>): number =>
+  Math.hypot(UNKNOWN_C, UNKNOWN_CLIMATE_C) * perUnknownC({ ...place, isWarmthUnknown: true });
+
+const effectAt = (place: Place, isOfFormerZero = false): number[] => [
+  isOfFormerZero ? 0 : 1,
+  place.askedRad,
+  (place.askedRad * place.distanceM) / 1000,
+  -place.askedRad * place.warmerC,
   isOfFormerZero ? 1 : 0,
-  -liftRad,
+  -place.liftRad,
+  -perUnknownC(place),
 ];
 
 function dot(one: readonly number[], other: readonly number[]): number {
@@ -82,7 +102,7 @@ function dot(one: readonly number[], other: readonly number[]): number {
 }
 
 export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: boolean): Belief => ({
-  causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED],
+  causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED, 0],
   spread: [
     zeroRad,
     velocity,
@@ -90,6 +110,7 @@ export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: bo
     POWDER_SPREAD_PER_C,
     0,
     LIFTED_SPREAD,
+    UNKNOWN_CLIMATE_C,
   ].map((likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0))),
 });
 
@@ -135,7 +156,8 @@ const oddnessOf = (surpriseRad: number, variance: number, scatterRad: number): n
 /** The same once a group was seen there, and how odd that was. */
 export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) {
   const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
-  const whole = variance + seen.scatterRad ** 2;
+  const scatterRad = Math.hypot(seen.scatterRad, UNKNOWN_C * perUnknownC(seen));
+  const whole = variance + scatterRad ** 2;
   const surprise = seen.missedRad - missedRad;
   const learned = onceAsked(() => ({
     causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
@@ -143,7 +165,7 @@ export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) 
       row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
     ),
   }));
-  return { belief: learned, oddness: oddnessOf(surprise, whole, seen.scatterRad) };
+  return { belief: learned, oddness: oddnessOf(surprise, whole, scatterRad) };
 }
 
 /** Most beliefs are too odd to be followed: only the others are worked out. */

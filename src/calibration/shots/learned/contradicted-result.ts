@@ -3,6 +3,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
+import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { byOthers } from './by-others';
 import { apartFrom } from './expected-centre';
@@ -77,13 +78,14 @@ export function withDoubt(
  * `result`: beside its own zero, as `missingRad` tells that.
  */
 export function unheardMiss(
+  ledger: CalibrationLedger,
   result: ShotResult,
   solution: BallisticSolution,
   missingRad: number,
   toDial: number,
 ): RepeatedMiss | null {
   const { inputs, elevationRadSigned } = solution;
-  const [reading] = readingsOf(solution, result, [inputs.muzzleVelocityFps], false) ?? [];
+  const [reading] = readingsOf(ledger, solution, result, [inputs.muzzleVelocityFps], false) ?? [];
   if (!reading) return null;
   const centredRad = elevationRadSigned + missingRad + reading.missedRad;
   if (Math.abs(centredRad - toDial * clickRadians(inputs)) < leastMissRad()) return null;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { createDefaultData } from '../../../document/defaults';
 import { sidedTextOf } from '../../../ui/form/sides';
@@ -8,7 +8,8 @@ import { nextSteps } from '../entry/next-steps';
 import { strayHitDoubt } from '../entry/result-doubts';
 import { byOthers } from './by-others';
 import { learnedMisses } from './learned-miss';
-import { leastToDial } from './told-miss';
+import { onOneSide } from './one-side';
+import { leastToDial, resultsFor } from './told-miss';
 
 interface Off {
   lowMoa?: number;
@@ -109,4 +110,18 @@ test('groups that all go a little to one side are no chance together, and are se
   expect(told[3]).toBe(
     'Your last 4 results all went a little left: wind does that, or the zero. A group at 100 m in calm air tells.',
   );
+});
+
+test('what hit the middle went to no side, though the turret was dialled a little less than the wind asks for', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 10.8, windFromClock: 9 } });
+  const mil = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+  shooter.rifle = { ...shooter.rifle, ...mil };
+  for (const distanceM of [600, 730, 500, 600]) {
+    const { windageRadSigned } = shooter.calculate(distanceM).solution;
+    const windDial = `${Math.trunc(windageRadSigned / clickRadians(mil))}`;
+    const shot = shooter.fire(distanceM, undefined, windDial);
+    shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: '0', shotCount: '3' });
+  }
+  const { solution } = shooter.calculate(600);
+  expect(onOneSide(resultsFor(shooter.ledger, solution, shooter.load, ''), 0)).toBeUndefined();
 });

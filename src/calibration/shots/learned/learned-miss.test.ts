@@ -638,3 +638,24 @@ test('results that wait for the zero after a scope was put back say which clicks
   shooter.enterResult(shooter.fire(100), hit);
   expect(tellNow()).toEqual([1, undefined]);
 });
+
+test('a little miss that changes what all results ask for says so, and not that no other clicks are asked for', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(400), { impactVertical: '12 low', shotCount: '5' });
+  const { solution, ...pair } = shooter.calculate(500);
+  const clicksNow = () => {
+    const [miss] = learnedMisses(documentOf(shooter), solution);
+    return leastToDial(miss!.neededClicks!, miss!.side);
+  };
+  const dialled = clicksNow();
+  const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000', windDial: '0' };
+  shooter.take(
+    fireSolution(shooter.ledger, { ...fired, elevationDial: `${dialled}`, usedAt: shooter.now() }),
+  );
+  const shot = shooter.ledger.shotEvents.at(-1)!;
+  shooter.enterResult(shot, { impactVertical: '6.6 high', shotCount: '8' });
+  expect(clicksNow()).toBeLessThan(dialled);
+  expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
+    `By itself, so little may be chance. All your results together ask for ${clicksNow()} UP.`,
+  );
+});

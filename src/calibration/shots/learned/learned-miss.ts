@@ -24,6 +24,7 @@ import { LEARNED_FROM } from './learned-from';
 import { onOneSide } from './one-side';
 import {
   besideAlike,
+  besideAsked,
   missOfOtherAir,
   OF_FORMER_SCOPE,
   onceZeroedText,
@@ -111,7 +112,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     .slice(0, 1)
     .find((result) => isNoGroup(result) && againstOthers(document, ownZero.asStored(result)));
   const against = ((contradictedHere || twoApart) && lastGroup) || fewAgainst;
-  const unheard = against && unheardMiss(against, solution, missingRad.elevation, toDial);
+  const unheard = against && unheardMiss(ownZero.ledger, against, solution, missingRad.elevation, toDial);
   const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
   const told = {
     learned,
@@ -127,7 +128,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   if (last) {
     const quiet = isTold ? null : quietMissOf(last, solution, { missingRad });
     const alike = onOneSide(resultsFor(ledger, solution, load, movedSince), missingRad.wind);
-    return { ...told, quiet: quiet && besideAlike(quiet, alike, solution.inputs.zeroDistanceM) };
+    const beside = quiet && besideAlike(quiet, alike, solution.inputs.zeroDistanceM);
+    return { ...told, quiet: beside && asked ? besideAsked(beside, toDial) : beside };
   }
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
   const isZeroAwaited = !known.isZeroSure && learned.length === 0;

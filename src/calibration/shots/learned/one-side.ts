@@ -13,7 +13,13 @@ export interface OneSide {
 export function onOneSide(results: readonly ShotResult[], addedRad: number): OneSide | undefined {
   const read = readBeside(results, addedRad);
   const isRight = (read[0]?.missedRad ?? 0) < 0;
-  const end = read.findIndex(({ missedRad }) => missedRad < 0 !== isRight);
+  // What hit where it was aimed at went to no side, however its clicks were rounded.
+  const wentRight = ({ shot, observation }: ShotResult) =>
+    shot.actualInitialDial.windClicks - (observation.observedCorrection?.wind.clicks ?? Number.NaN);
+  const end = read.findIndex(
+    (result) =>
+      result.missedRad < 0 !== isRight || !(isRight ? wentRight(result) > 0 : wentRight(result) < 0),
+  );
   const alike = end < 0 ? read : read.slice(0, end);
   if (alike.length < SEVERAL) return undefined;
   const shotCount = alike.reduce((sum, each) => sum + shotCountOf(each), 0);

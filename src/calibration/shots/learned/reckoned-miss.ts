@@ -170,19 +170,26 @@ export function reckonedMiss(
     ),
   );
   /** Of a group from a former zero, only what its flight missed by goes on. */
-  const missedAt = (place: Place, isOfNow: boolean): Known =>
-    isOfNow ? knownBy(belief, place) : knownBy(withFormerZero(belief, 0), place, true);
+  const missedAt = (place: Place, isOfNow: boolean, by = belief): Known =>
+    isOfNow ? knownBy(by, place) : knownBy(withFormerZero(by, 0), place, true);
+  const ofGroups = withShownPowder(belief);
+  /** What powder usually does is no miss that a group has shown. */
+  const missedThen = (group: SeenMiss, isOfNow: boolean): Known => ({
+    ...missedAt(group, isOfNow),
+    missedRad: missedAt(group, isOfNow, ofGroups).missedRad,
+  });
   const inAirOfNow = (group: SeenMiss): SeenMiss => ({
     ...group,
     liftRad: there.liftRad,
     warmerC: there.warmerC,
+    isWarmthUnknown: false,
   });
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
     .map((group, index) => {
       const isOfNow = index < now.groups.length;
       if (tells[index] !== (isOfNow ? 'now' : 'former')) return NOTHING_SHOWN;
-      return shownMiss(missedAt(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
+      return shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
     });
   const held = Math.max(0, ...shown.map((miss) => (miss.rad * likelyRads[0]! > 0 ? miss.held : 0)));
   return {

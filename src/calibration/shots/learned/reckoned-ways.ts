@@ -106,13 +106,14 @@ const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readin
 function seenIn(way: number, result: ReadResult): SeenMiss {
   const { shot, observation, air } = result;
   const { distanceM } = shot.target;
-  const { askedRad, missedRad, warmerC } = inWay(way, result);
+  const { askedRad, missedRad, warmerC, isWarmthUnknown } = inWay(way, result);
   return {
     distanceM,
     askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
     missedRad,
     liftRad: air.liftRad,
     warmerC,
+    isWarmthUnknown,
     scatterRad: centreSpreadRad(observation.group, distanceM),
     formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),

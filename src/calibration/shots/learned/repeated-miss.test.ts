@@ -187,6 +187,8 @@ test.each([
   // Its shooter misjudged the wind.
   [{ impactVertical: '+0.1', impactHorizontal: '-28' }, 'the right height'],
   [{ impactVertical: '0', impactHorizontal: '-28' }, 'the right height'],
+  // It was entered as that.
+  [{ impactVertical: '-1.5' }, '1.5 cm low'],
 ])(
   'a group that no click up or down could have brought nearer, %o, is told to have hit %s',
   (entries, hit) => {

@@ -8,10 +8,14 @@ import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { elevationInWindSeen } from '../../../ballistics/slope-wind';
 import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
-import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
+import type {
+  CalibrationLedger,
+  UsedSolutionShotEvent,
+  UsedSolutionSnapshot,
+} from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { lackedRad } from './told-miss';
-import { unsolvedThen } from './unsolved-air';
+import { isWarmthUnknown, usualAir } from './unknown-air';
 
 /** What a result says of rifle and load as they are now. */
 export interface Reading {
@@ -20,6 +24,8 @@ export interface Reading {
   missedRad: number;
   /** How much warmer its powder was than that of now, beside what its velocity has of that. */
   warmerC: number;
+  /** Nobody knows how warm it was: it is read as on a usual day. */
+  isWarmthUnknown: boolean;
   /** The coefficient was made of it, and it misses no more beside that: it speaks against nothing. */
   isSettled: boolean;
 }
@@ -29,6 +35,7 @@ export interface Reading {
  * it was fitted with: the rest is what no fit can settle.
  */
 export function readingsOf(
+  ledger: CalibrationLedger,
   solution: BallisticSolution,
   result: ShotResult,
   velocitiesFps: readonly number[],
@@ -38,16 +45,19 @@ export function readingsOf(
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
   const readings: Reading[] = [];
+  const isUnknown = !isLearned && isWarmthUnknown(solution, shot);
+  const airs = isLearned ? [shot.snapshot.environment] : possibleAirs(ledger, solution, shot);
+  const { temperatureC } = solution.inputs.environment;
   for (const muzzleVelocityFps of velocitiesFps) {
     // A former velocity was that of its day.
     const isOfNow = muzzleVelocityFps === solution.inputs.muzzleVelocityFps;
-    const warmerC = isOfNow ? unsolvedThen(solution, shot).warmerC : 0;
-    for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
+    for (const air of airs) {
       const askedRad = askedThen(solution, shot, muzzleVelocityFps, air, lackedRad(result));
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      readings.push({ askedRad, missedRad, isSettled, warmerC });
+      const warmerC = isOfNow ? air.temperatureC - temperatureC : 0;
+      readings.push({ askedRad, missedRad, isSettled, warmerC, isWarmthUnknown: isUnknown });
     }
   }
   return readings;
@@ -74,9 +84,14 @@ export function askedThen(
 }
 
 /** If it was that of sea level, the one of now is right but for the weather: so nothing changes at once where the doubt begins. */
-function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
+function possibleAirs(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  shot: UsedSolutionShotEvent,
+): Environment[] {
   const now = solution.inputs.environment;
   const then = conditionsThen(shot.snapshot, now);
+  if (isWarmthUnknown(solution, shot)) return [{ ...then, ...usualAir(ledger, shot) }];
   return isPressureOpen(solution, shot)
     ? [then, { ...then, pressureHpa: now.pressureHpa + WEATHER_HPA }]
     : [then];

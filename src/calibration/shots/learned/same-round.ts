@@ -1,6 +1,13 @@
 import { isOnePart, type PartNames } from '../../../records/parts/part-names';
 import type { LoadProfile } from '../../../records/record-types';
-import { type Driven, drivenOf, isOtherCharge, otherRoundText } from '../../../records/rounds/former-recipes';
+import {
+  asPutRight,
+  type Driven,
+  drivenOf,
+  isOtherCharge,
+  otherRoundText,
+  type Remade,
+} from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
 import type { ShotResult } from '../../ledger/shot-results';
 import { isSameValue } from '../../profiles/calibrated-values';
@@ -17,12 +24,16 @@ export type Round = Driven;
 export const roundOf = drivenOf;
 
 /** Whether a load is still the ammunition that it was then. A corrected tenth of a grain mustn't take along what was shot. */
-export const isSameRound = (then: Partial<Round>, load: Round & PartNames): boolean =>
-  !isOtherCharge(then, load) && hasSameParts(then, load);
+export function isSameRound(before: Partial<Round>, load: Remade): boolean {
+  const then = asPutRight(before, load);
+  return !isOtherCharge(then, load) && hasSameParts(then, load);
+}
 
-/** Whether two shots were fired with the same ammunition of one load. */
-export const isSameLoad = (one: ShotResult['shot'], other: ShotResult['shot']): boolean =>
-  one.snapshot.load.id === other.snapshot.load.id && isSameRound(one.snapshot.load, other.snapshot.load);
+/** Whether two shots were fired with the same ammunition of one load. The later one knows what was corrected in between. */
+export function isSameLoad(...shots: [ShotResult['shot'], ShotResult['shot']]): boolean {
+  const [one, other] = shots.map(({ snapshot }) => snapshot.load) as [LoadProfile, LoadProfile];
+  return one.id === other.id && (isSameRound(one, other) || isSameRound(other, one));
+}
 
 const hasSameParts = (then: Partial<Round>, load: Round & PartNames): boolean =>
   !PARTS.some(
@@ -31,17 +42,19 @@ const hasSameParts = (then: Partial<Round>, load: Round & PartNames): boolean =>
   );
 
 /** How much more powder a shot had than its load has by now; 0 where nobody has said so of both. */
-export const percentMorePowder = (
-  { powderChargeGrains: then }: Partial<Round>,
-  { powderChargeGrains: now }: Round,
-): number => (then && now ? 100 * (then / now - 1) : 0);
+export function percentMorePowder(before: Partial<Round>, load: Remade): number {
+  const { powderChargeGrains: then } = asPutRight(before, load);
+  const { powderChargeGrains: now } = load;
+  return then && now ? 100 * (then / now - 1) : 0;
+}
 
 /** With so much more or less powder, a load is quite another one. */
 const OTHER_LOAD_PERCENT = 4;
 
 /** How much of what a round did its load still does by now, from 0 to 1: with another charge, less and less. */
-export function heldOf(then: Partial<Round>, load: Round & PartNames): number {
-  if (isSameRound(then, load)) return 1;
+export function heldOf(before: Partial<Round>, load: Remade): number {
+  if (isSameRound(before, load)) return 1;
+  const then = asPutRight(before, load);
   // Of rounds that differ among each other, nobody knows which of them hit there.
   if (then.upToGrains || !hasSameParts(then, load)) return 0;
   const beyond = (Math.abs(percentMorePowder(then, load)) - 1) / (OTHER_LOAD_PERCENT - 1);

@@ -91,7 +91,7 @@ export function tellingResults(
   }
   const read = (result: Unread): ReadResult[] => {
     const velocities = velocitiesThen(solution, load, result.shot, measured);
-    const readings = readingsOf(solution, result, velocities, learned.has(result.observation.id));
+    const readings = readingsOf(ledger, solution, result, velocities, learned.has(result.observation.id));
     return readings ? [{ ...result, readings }] : [];
   };
   return {

@@ -53,7 +53,7 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   isTurnOpen?: boolean;
   /** It was shot with a former scope, whose clicks may have been others than its record says: it says nothing of the one of now. */
   isOfFormerClicks?: boolean;
-  /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
+  /** Nobody knows the air of that shot. It is taken for that of most days; other air would have the clicks needed be others. */
   isAirOpen?: boolean;
   /** Alone, it may have been chance: others say the same. */
   isOfMany?: boolean;

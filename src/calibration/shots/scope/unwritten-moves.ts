@@ -1,7 +1,7 @@
 import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
-import { isScopeShared, scopePartOf } from '../../../records/rifle/mounted';
+import { isScopeShared, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
 import { asFired } from '../../../records/rifle/mounted-since';
 import type { KnownZeroing, Zeroing } from '../zero/zeroing';
 
@@ -27,8 +27,7 @@ export function unwrittenMoves({ rifles, calibration }: Held, told: readonly Kno
     const now = itemsById(rifles).get(id) as RifleProfile | undefined;
     if (!now || !sharing.has(id)) return [];
     const { rifle } = asFired(shot, now).snapshot;
-    // Its owner may have said since that this scope is no other rifle's.
-    const scopePart = scopePartOf({ ...rifle, ownScope: now.ownScope });
+    const scopePart = scopePartOf({ ...rifle, ownScope: ownScopeOf(now) });
     return scopePart ? [{ rifleId: id, scopePart, at: shot.usedAt, zeroDistanceM: now.zeroDistanceM }] : [];
   });
   const words = told.flatMap((word) =>

@@ -3,7 +3,7 @@ import { leastMissRad } from '../../../ballistics/group-centre';
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
-import { mountedOn, scopePartOf } from '../../../records/rifle/mounted';
+import { mountedOn, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
 import { sightOf } from '../../../records/rifle/sight';
 import { rememberedFor } from '../../../shared/remembered';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
@@ -47,7 +47,7 @@ function shownZeroings(
   told: readonly Zeroing[],
   rifles: readonly RifleProfile[],
 ): KnownZeroing[] {
-  const ownScopes = new Map(rifles.map(({ id, ownScope }) => [id, ownScope]));
+  const ownScopes = new Map(rifles.map((rifle) => [rifle.id, ownScopeOf(rifle)]));
   const scopes = new Map<string, SinceTurned>();
   const turned = (scope: string, at = ''): SinceTurned => {
     const since = { at, hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
@@ -66,7 +66,6 @@ function shownZeroings(
   for (const result of results) {
     const { usedAt, snapshot } = result.shot;
     const { load } = snapshot;
-    // Its owner may have said since that this scope is no other rifle's.
     const rifle = { ...snapshot.rifle, ownScope: ownScopes.get(snapshot.rifle.id) };
     while (words[0] && words[0].at < usedAt) hear(words.shift()!);
     const scope = scopePartOf(rifle) ?? rifle.id;

@@ -3,6 +3,7 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import {
   isSameMounted,
   mountedOn,
+  ownScopeOf,
   scopePartOf,
   scopeSince,
   scopesPutOn,
@@ -128,11 +129,13 @@ export const toldZeroings = rememberedFor(
     const told = zeroings.map((kept) => {
       const rifle = rifles.find(({ id }) => id === kept.rifleId);
       const said = rifle ? asSaid(kept, rifle) : kept;
-      if (said.scopePart && said.scopePart === rifle?.ownScope) return { ...said, scopePart: undefined };
+      if (said.scopePart && rifle && said.scopePart === ownScopeOf(rifle)) {
+        return { ...said, scopePart: undefined };
+      }
       // With a rifle out of a file comes a word without a load: nobody here has turned its scope.
       const isOlder = !said.scopePart && said.loadId !== '';
       return isOlder && rifle && isSameMounted(said, mountedOn(rifle))
-        ? { ...said, scopePart: scopePartOf(rifle) }
+        ? { ...said, scopePart: scopePartOf({ ...rifle, ownScope: ownScopeOf(rifle) }) }
         : said;
     });
     const putOn = scopesPutOn(rifles).map(({ rifle, scopePart, at }) => ({

@@ -7,8 +7,8 @@ import {
   numbersAbove,
   perhapsAbove,
 } from '../../../records/charges/numbers/charge-words';
-import { toldInWords } from '../../../records/charges/numbers/told-in-words';
-import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
+import { moreWithoutNumber } from '../../../records/charges/numbers/mishaps';
+import { plainNumbers, weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -248,9 +248,9 @@ export function doubtfulWords(
 
 /** Beside a charge, a single digit is no other one, unless it came on top. */
 const mayTellOfPowder = (words: string, grains: number): boolean =>
-  /\d{2}|\d[.,]\d/.test(words) ||
+  /\d{2}|\d[.,]\d/.test(plainNumbers(words)) ||
   numberNamed(words) === 'charge' ||
-  toldInWords(words) !== undefined ||
+  moreWithoutNumber(words) !== undefined ||
   perhapsAbove(words, grains, { charge: grains }) !== undefined ||
   phrasesIn(words, 3).some(({ phrase }) => isSold(phrase));
 

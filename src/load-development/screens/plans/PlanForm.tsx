@@ -139,7 +139,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <EarlierResults place={place} />
           <RevisionHistory place={place} />
           <PlanSection place={place} />
-          <StepsSection />
+          <StepsSection place={place} />
           {/* Above the fields it would push them away from the thumb with the first key. */}
           {!isReadOnly && <DraftSection />}
           <RunsByStep place={place} />

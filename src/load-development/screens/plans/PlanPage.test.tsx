@@ -1,8 +1,11 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import type { LocalData } from '../../../document/local-data';
 import { knownCharge } from '../../../records/charges/known-charge';
 import { withMaximumOfBook } from '../../../records/charges/published/entered-maximum';
 import { normalizeLoads } from '../../../records/repair/load';
+import { createReloadRecordBatch } from '../../../reloading/batch/create-batch';
+import { withRecordBatch } from '../../../reloading/batch/stored-batches';
 import { obstaclesOf } from '../../model/plans/executable';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { recipeCharge } from '../../model/plans/recipe-charge';
@@ -56,6 +59,24 @@ test('what its load is made of is one press away from a new plan, but for the ch
   const { fixedRecipe } = workbench.place().revision!;
   expect(fixedRecipe).toMatchObject({ powderName: 'N 150', primer: 'LR 2', brass: 'Once fired' });
   expect(recipeCharge(fixedRecipe)).toBeFalsy();
+});
+
+test('a plan that goes as high as an earlier box tells what was written of that', async () => {
+  const { core } = await openedPlan({ step: ladder(['41', '42']) });
+  const rounds = { cartridge: rifle.calibre, bullet: projectile.model, bulletWeightGrains: 140 };
+  const load = { ...rounds, id: 'load-1', rifleId: rifle.id, name: 'Match load', powder: 'N 150' };
+  const loads = normalizeLoads([{ ...load, powderChargeGrains: 40 }], []);
+  const box = { loadId: 'load-1', loadedAt: '2026-01-10', intendedRoundCount: 50 };
+  const withBox = (id: string, powderChargeGrains: number, notes: string) => (document: LocalData) =>
+    withRecordBatch(document, createReloadRecordBatch({ ...box, id, lot: id, powderChargeGrains, notes }));
+  await act(async () => {
+    core.documents.update((document) => ({ ...document, loads }));
+    core.documents.update(withBox('bx 7', 42, 'bolt sticky'));
+    core.documents.update(withBox('bx 8', 42.5, 'pierced primers'));
+  });
+  fireEvent.click(screen.getByRole('button', { name: 'Show FIXED RECIPE FOR THIS REVISION' }));
+  fireEvent.change(screen.getByLabelText('Powder'), { target: { value: 'N 150' } });
+  await screen.findByText('At 42 gr you noted: “bolt sticky” (bx 7)');
 });
 
 test('a plan that tests no powder takes all that is said of its load with one press, and asks nothing more', async () => {

@@ -32,6 +32,7 @@ import { newLotNotice } from '../../workflow/new-lot';
 import { noticeOfPoints, noticeOfRun } from '../../workflow/still-published';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { LandsInDoubt } from '../LandsInDoubt';
+import { NotedElsewhere } from '../NotedElsewhere';
 import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
@@ -179,6 +180,9 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           onPress={() => void confirmLoaded(fromBefore)}
           primary
         />
+      )}
+      {confirmed < results.length && step && (
+        <NotedElsewhere place={place} planned={revision} steps={[step]} />
       )}
       {confirmed < results.length && (
         <Remarks

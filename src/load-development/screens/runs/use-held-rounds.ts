@@ -2,7 +2,7 @@ import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
 import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
-import type { Held } from '../../../records/charges/held-rounds';
+import type { Held, PerhapsHeld } from '../../../records/charges/held-rounds';
 import type { OpenNote } from '../../../records/charges/open-notes';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentBatch } from '../../model/records/run-types';
@@ -39,7 +39,7 @@ export function useHeldRounds(place: Places['run']) {
   }
 
   /** False where its owner says nothing else of these rounds, or wants to type it. */
-  async function sayOf(among: readonly string[], perhaps: Held = {}): Promise<boolean> {
+  async function sayOf(among: readonly string[], perhaps: PerhapsHeld = {}): Promise<boolean> {
     const said = await askWhatTheyHold(perhaps, among);
     if (!said) return false;
     const { held } = said;

@@ -1,5 +1,13 @@
 import { word } from '../../../shared/words';
-import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../../parts/bullet-names';
+import {
+  type Bullet,
+  bulletWithWeight,
+  isNamedIn,
+  isOtherWeight,
+  mayBothWeigh,
+  otherBulletIn,
+  weightsInName,
+} from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import {
   isAboveMaximum,
@@ -9,8 +17,9 @@ import {
   type Recipe,
   type Said,
 } from '../known-charge';
+import { clausesAround } from '../numbers/around';
 import { numberNamed } from '../numbers/charge-names';
-import { clausesAround, meaningOf, numbersIn } from '../numbers/written-numbers';
+import { meaningOf, numbersIn } from '../numbers/written-numbers';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
@@ -26,6 +35,8 @@ interface Other {
   own: string;
   /** Where that is another powder, and surely which. */
   powder?: string;
+  /** Another bullet. */
+  bullet?: string;
   /** Whichever it may mean. */
   recipes: Recipe[];
 }
@@ -69,17 +80,33 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];
 }
 
-function otherBulletNamed(words: string, { recipe, publishedCharges }: Beside): Other[] {
+/** A lighter one takes more powder, and those of another bore weigh far more. Notes of years are looked through, so names count as they are. */
+function heavierIn(words: string, { bulletWeightGrains: own }: Recipe, bullets: readonly Bullet[]): Bullet[] {
+  const weights = weightsInName(words);
+  return bullets.filter(
+    (each) =>
+      each.bulletWeightGrains > own &&
+      mayBothWeigh(each.bulletWeightGrains, own) &&
+      (weights.includes(each.bulletWeightGrains) || isNamedIn(words, each)),
+  );
+}
+
+function otherBulletNamed(words: string, { recipe, publishedCharges, bullets = [] }: Beside): Other[] {
   if (!(recipe.bulletWeightGrains > 0)) return [];
   const own = otherPartNamesOf(recipe, 'bullet', publishedCharges);
-  const others = publishedCharges.filter((said) => isOtherWeight(said, recipe) || !isAmong(own, said.bullet));
+  const others = [...publishedCharges, ...heavierIn(words, recipe, bullets)].filter(
+    (each) => isOtherWeight(each, recipe) || !isAmong(own, each.bullet),
+  );
   const { shown, meant } = otherBulletIn(words, recipe, others) ?? {};
-  const withBullet = ({ bullet, bulletWeightGrains }: PublishedCharge) => ({
+  const withBullet = ({ bullet, bulletWeightGrains }: Bullet) => ({
     ...recipe,
     bullet,
     bulletWeightGrains,
   });
-  return shown && meant ? [{ shown, own: bulletWithWeight(recipe), recipes: meant.map(withBullet) }] : [];
+  if (!shown || !meant) return [];
+  const [one, ...more] = meant;
+  const bullet = one && more.length === 0 ? bulletWithWeight(one) : shown;
+  return [{ shown, own: bulletWithWeight(recipe), bullet, recipes: meant.map(withBullet) }];
 }
 
 /** What counts for such a recipe, and whether it was published for that itself; undefined where nobody has told it. */
@@ -111,7 +138,7 @@ export function tooMuchOfNamed(
   words: string,
   grains: number,
   of: Beside,
-): (Most & Pick<Other, 'shown' | 'own' | 'powder'>) | undefined {
+): (Most & Pick<Other, 'shown' | 'own' | 'powder' | 'bullet'>) | undefined {
   const { rifleId, cartridge } = of.recipe;
   const publishedCharges = of.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
   if (grains <= 0 || publishedCharges.length === 0 || !/\p{L}|\d\d/u.test(words)) return undefined;

@@ -1,5 +1,5 @@
 import { LETTER, spaced, word } from '../../../shared/words';
-import { UNIT } from './weights-in-words';
+import { UNIT } from './weight-units';
 
 // A name says whether its number is a powder charge: that of a tool's setting, the head of a column, the word before it.
 
@@ -13,6 +13,7 @@ const OTHER = [
   `${LETTER}*(?:jump|bump)s?`,
   `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|tension)${LETTER}*|longueur|longitud`,
   `lands|magazine?|(?:seat|setz|temp|densit|humid)${LETTER}*|${LETTER}*(?:depth|tiefe|diepte|djup)`,
+  'posée?s?',
   `sd|dial|speed|${LETTER}*winds?|position|turns?|clicks?|torque|${LETTER}*tuner|phone|tel`,
 ].join('|');
 
@@ -27,9 +28,28 @@ const NAMES = [
 export const numberNamed = (name: string): (typeof NAMES)[number][0] | undefined =>
   NAMES.find(([, words]) => words.test(name))?.[0];
 
+const BULLETS = 'bullets?|projectiles?|geschosse?|kul(?:a|or|er?)|kogels?|koe[ëe]ls?|balles?|balas?|palle';
+const CASES = 'brass|cases?|hülsen?|hylso?r|hylser|hulzen|doppies|douilles?|vainas?|bossoli';
+const WEIGH = 'weigh(?:s|ed|ts?)?|wiegen|wogen|väger|veier|wegen|weeg|pèsent|pesan';
+
+/** "Bullets half a grain heavy", "Hülsen wiegen 2 gr mehr": what came on top there is no powder. */
+const OF_PART = new RegExp(
+  `${word(`(?:${BULLETS})(?:\\s+(?:are|sind|är|er|zijn|sont|son|${WEIGH}))?`, `(?:${CASES})\\s+(?:${WEIGH})`)}\\s*$`,
+  'iu',
+);
+/** Nobody sorts powder. */
+const SORTED = new RegExp(
+  word(`(?:ge)?sort(?:ed|e?er|ier)${LETTER}*`, 'triée?s?|ordenad[oa]s?|clasificad[oa]s?|separad[oa]s?'),
+  'iu',
+);
+
+/** Whether a weight is that of cases or bullets by what stands around it. */
+export const isOfPart = (clauses: readonly [before: string, behind: string]): boolean =>
+  OF_PART.test(clauses[0]) || clauses.some((words) => SORTED.test(words));
+
 const CHARGE_ALONE = new RegExp(`^(?:(?:${POWDER}) )?(?:${CHARGE})(?: weight)?$`, 'iu');
 
-const UNIT_LAST = new RegExp(`[\\s,/([]+${UNIT}[\\s.)\\]]*$`, 'iu');
+const UNIT_LAST = new RegExp(`[\\s,/([]+(${UNIT})[\\s.)\\]]*$`, 'iu');
 const POWDER_ALONE = new RegExp(`^(?:${POWDER})(?: weight)?$`, 'iu');
 
 /** Whether a column tells nothing else, with its unit or without: "Ladung", "charge_gr", and "Pulver gr", but no "Ladung (mm)". */

@@ -2,17 +2,12 @@ import { roundTo } from '../../../shared/numbers';
 import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { word } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
+import { clausesAround } from './around';
 import { numberNamed } from './charge-names';
 import { isBeyondBook } from './on-top';
-import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
-import {
-  clausesAround,
-  mayBeAdded,
-  meaningOf,
-  numbersIn,
-  phraseOf,
-  type WrittenNumber,
-} from './written-numbers';
+import { FEWEST_GRAINS, weighedIn } from './weight-units';
+import { DIGITS, decimal, type WrittenCharge, weightsIn } from './weights-in-words';
+import { mayBeAdded, meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 

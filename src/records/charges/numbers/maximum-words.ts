@@ -32,6 +32,7 @@ export const AT_MOST = word(
   'grenze|grens|gräns|grense|grænse',
   'at most|no more than|höchstens|nicht mehr als|hoogstens|niet meer dan|nie meer as',
   'högst|høyst|højst|inte mer än|ikke mere end|ikke mer enn',
+  'exceed|überschreiten|overschrijden|oorskry|överskrida?s?|overskride?s?|dépasser|superar|superare|ultrapassar|exceder',
   'au plus|pas plus de|como mucho|no más de|al massimo|non più di|não mais de',
 );
 

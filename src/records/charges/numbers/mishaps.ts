@@ -1,6 +1,7 @@
 import { LETTER, word } from '../../../shared/words';
 import { POWDER } from './charge-names';
-import { IN_WORDS, SCALE, TOPPED_UP } from './on-top';
+import { asWritten, withDigits } from './numbers-in-words';
+import { BEYOND_BOOK, SCALE, TOPPED_UP } from './on-top';
 
 // How people write, in the same languages, of what goes wrong at a bench.
 
@@ -10,7 +11,7 @@ const FAR_TOO_MUCH = `(?:too much|zu ?viel|te ?veel|för mycket|for (?:mye|meget
 const NOT_OF_BRASS = `(?<!(?:brass|(?:^|[,;.\\n])\\s*(?:cases|hülsen|hulzen|hulse|hylsor|hylser|doppe))(?: ${LETTER}+)? )`;
 
 /** What bursts most rifles: "double charged two of them", "zu viel Pulver". */
-export const DOUBLED = new RegExp(
+const DOUBLED = new RegExp(
   word(
     FAR_TOO_MUCH,
     'over(?:charged|loaded)|überladen|oorgelaai|overladen|överladda(?:de|t)?|overlad(?:et|ede)',
@@ -34,7 +35,10 @@ const OFF = word(
   'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
 );
 /** Where a number says by how much, that is looked at. */
-const SCALE_OFF = `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
+const SCALE_OFF = new RegExp(
+  `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?\\d)`,
+  'iu',
+);
 
 const TWO =
   '(?<!(?:every|jede[rns]?|elke|varje|hver) )(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?|deuxième|segunda?|doble|dupla|seconda|doppia)';
@@ -63,11 +67,21 @@ const OTHER_THINGS = word(
   'öl|wasser|fett|trommel|temperatur|luftdruck',
   'olie|olja|olje|vatten|vann|vind',
 );
-const OF_POWDER = `(?<!${OTHER_THINGS} )(?:${SECOND_THROW}|${MIXED})(?! (?:(?:of|the|der|die|das|mit|with) ){0,2}${OTHER_THINGS})`;
+const OF_POWDER = new RegExp(
+  `(?<!${OTHER_THINGS} )(?:${SECOND_THROW}|${MIXED})(?! (?:(?:of|the|der|die|das|mit|with) ){0,2}${OTHER_THINGS})`,
+  'iu',
+);
 
-/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
-const MISHAP = new RegExp(`${SCALE_OFF}|${OF_POWDER}`, 'iu');
+/**
+ * What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". Its owner
+ * knows what came of that, whatever is published.
+ */
+export function mishapIn(words: string): string | undefined {
+  const [ofPowder] = DOUBLED.exec(words) ?? OF_POWDER.exec(words) ?? [];
+  const [ofScale] = SCALE_OFF.exec(withDigits(words)) ?? [];
+  return ofPowder ?? (ofScale && asWritten(ofScale, words));
+}
 
-/** Its owner knows what came of that, whatever is published. */
-export const mishapIn = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
+/** Words that tell of more powder without its number. */
+export const moreWithoutNumber = (words: string): string | undefined =>
+  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words))?.[0];

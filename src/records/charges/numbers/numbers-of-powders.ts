@@ -1,6 +1,6 @@
 import { rememberedText } from '../../../shared/remembered';
 import { LETTER } from '../../../shared/words';
-import { UNIT } from './weights-in-words';
+import { UNIT } from './weight-units';
 
 const ENDS_WITH_NUMBER = /(\p{L}+)[\s.-]*(\d+)$/u;
 

@@ -1,36 +1,34 @@
 import { LETTER, word } from '../../../shared/words';
+import { type Around, clausesAround } from './around';
 import { CHARGE } from './charge-names';
 import { PUBLISHED_MOST } from './maximum-words';
-import { UNIT } from './weights-in-words';
+import { BEFORE_UNIT, PERCENT, UNIT } from './weight-units';
 
 // How people write that something came on top of a charge, in the languages in which boxes are written on.
 
-/** How a share of the charge is written: a scale that is off is so by percent. */
-const PERCENT = '(?:%|pct|pro[csz]ent|(?:per|pour|por) ?(?:cent[os]?|cien(?:to)?))';
-
 /** "Three more" are rounds, and "three over" grains. */
 const TOO_MUCH = [
-  'over(?!-|\\s+\\d+\\s+(?:shots?|rounds?))|too (?:much|many)',
+  `over(?!-|\\s+(?:\\d+\\s+(?:shots?|rounds?)|from|fra|från|van|the lands)(?!${LETTER}))|too (?:much|many)`,
   'dr?über|darüber|zu ?viel',
   'te ?veel|för mycket|for (?:mye|meget)',
   '(?:de|en) trop|de más|demasiad[oa]s?|a mais|demais|di troppo',
 ].join('|');
 const TOO_HEAVY = [
-  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|swaar|hoog)',
+  '(?:too )?(?:heavy|high(?! (?:at|left|right))|hot)|zu (?:schwer|hoch)|te (?:zwaar|swaar|hoog)',
   'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?|højt?)',
   'trop (?:lourde?s?|haute?s?)|demasiado (?:pesad[oa]s?|alt[oa]s?)|pesad[oa]s? demais|troppo (?:pesant[ei]|alt[aeio])',
 ].join('|');
 const RAISED = [
-  'erhöht|verhoogd?|gesteigert|ökat|ökade|økt|økte|øget|øgede',
-  'augmentée?s?|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?',
+  `erhöh${LETTER}+|verhoog${LETTER}*|gesteigert|steigern|öka${LETTER}*|øk${LETTER}+|øge${LETTER}*`,
+  '(?:augment|ajout|mont)(?:er|ée?s?)|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?|subí',
 ].join('|');
 const MORE = [
   RAISED,
-  'more|above|extra|added|heavier|higher|hotter|stronger|on top',
-  'mehr|drauf|schwerer|höher|stärker|daneben',
+  'more|above|extra|additional|added|heavier|higher|hotter|stronger|on top',
+  `mehr|drauf${LETTER}*|schwerer|höher|stärker|daneben`,
   'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
   'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
-  '(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
+  'au-dessus|por encima|acima|sopra|(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
 ].join('|');
 const LESS = [
   '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
@@ -40,7 +38,7 @@ const LESS = [
 ].join('|');
 
 const behind = (words: string) =>
-  new RegExp(`^[\\s-]*(?:(?:${UNIT}|${PERCENT})[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
+  new RegExp(`^[\\s-]*(?:${BEFORE_UNIT}(?:${UNIT}|${PERCENT})[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
 const TOO_MUCH_BEHIND = behind(TOO_MUCH);
 const TOO_HEAVY_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}`);
 const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
@@ -53,11 +51,17 @@ export const TOPPED_UP = [
   'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
   'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
 ].join('|');
-const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|två|tre|några|to|noen|(?:i )?de (?:sista )?(?:två|tre)`;
+const WHOM = 'it|them|these|those|all|some|einige|några|noen|(?:i )?(?:de (?:sista )?)?\\d+';
 
 /** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
   `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', RAISED, TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
+  'iu',
+);
+
+/** Whoever writes so of a weight, wherever in its clause, mostly means one that was added: "gave Jan’s ten 0.7 gr extra". */
+const ANY_MORE = new RegExp(
+  word(TOO_MUCH, TOO_HEAVY, MORE, TOPPED_UP, 'up(?:ped)?|bumped|plus|another|noch|nog|otro|encore|till'),
   'iu',
 );
 
@@ -78,9 +82,7 @@ const FILLING = word(
 );
 const SHOWN_BY_SCALE = new RegExp(`${SCALE}${SHOWS}(?:\\s+${FILLING})*\\s*$`, 'iu');
 
-interface Around {
-  before: string;
-  behind: string;
+interface Amount extends Around {
   /** It has no unit, and may count something, as in "3 more" and "set up 2". */
   mayCount: boolean;
 }
@@ -96,7 +98,7 @@ const RAISED_BEHIND = behind(RAISED);
 const isMissing = ({ before, behind }: Around): boolean =>
   percentBehind(behind) !== '' && TOO_HEAVY_BEHIND.test(behind) && SHOWN_BY_SCALE.test(before);
 
-export function isOnTop(around: Around): boolean {
+export function isOnTop(around: Amount): boolean {
   const { before, behind, mayCount } = around;
   if (isMissing(around) || (RAISED_TO.test(before) && RAISED_BEHIND.test(behind))) return false;
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
@@ -106,42 +108,22 @@ export function isOnTop(around: Around): boolean {
   // Who notes nothing but "1 more" writes of the charge.
   return mayCount
     ? more !== undefined && before.trim() === '' && behind.slice(more.length).trim() === ''
-    : more !== undefined || MORE_BEFORE.test(before);
+    : more !== undefined ||
+        MORE_BEFORE.test(before) ||
+        (!LESS_BEHIND.test(behind) && clausesAround(around).some((words) => ANY_MORE.test(words)));
 }
 
 const PERCENT_BEHIND = new RegExp(`^[\\s-]*${PERCENT}(?!${LETTER})`, 'iu');
 export const percentBehind = (behind: string): string => PERCENT_BEHIND.exec(behind)?.[0] ?? '';
 
-export const isLess = (around: Around): boolean => LESS_BEHIND.test(around.behind) || isMissing(around);
+export const isLess = (around: Amount): boolean => LESS_BEHIND.test(around.behind) || isMissing(around);
 
 /** With what tells it: "+0.7", "0.7 more". */
 export const withMore = (shown: string, { before, behind }: Around): string =>
   (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
 
-export const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
-const GRAMS = `g(?:ram${LETTER}*)?`;
-const SPELLED: readonly [number: number, written: string][] = [
-  [
-    0.1,
-    "(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?|[’']n) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?",
-  ],
-  [1.5, '(?:one|an?) and an? half|anderthalb|eineinhalb|anderhalve?'],
-  [0.5, 'half(?: an?)?|halbe[nsr]?|hal[vw]e|halvt?|demi|medio|meio|mezzo'],
-  [1, "(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|[’']n|ett?|une?|um"],
-  [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
-  [3, 'three|few|drei|drie|tre|trois|tres|três'],
-  [4, 'four|vier|fyra|fire|quatre|cuatro|quatro|quattro'],
-  [5, 'five|fünf|vijf|vyf|fem|cinq|cinco|cinque'],
-];
-
-/** A number in words, where it is one of powder: "a grain", "half a gram", "eins drüber". */
-export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig|[aei]nt[aei](?:\\s(?:y|e|et))?)[\\s-])${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
-
-const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
-export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
-
 const OVER = word(
-  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|oberhalb|boven|bo|oor|över|au-dessus|sobre|(?:por )?encima|acima|sopra|oltre',
+  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|oberhalb|boven|bo|oor|över|au-dessus|dépasse(?:nt)?|sobre|(?:por )?encima|acima|sopra|oltre',
   '(?:more|(?:hott|heavi|stiff|stout|strong)er) than|(?:mehr|heißer|heisser|stärker|schärfer) als',
   '(?:meer|heter|zwaarder|sterker) dan|(?:meer|warmer|swaarder|sterker) as|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
   'plus que|más que|mais que|più (?:che|del)',

@@ -1,9 +1,8 @@
-import { roundTo } from '../../../shared/numbers';
 import { rememberedText } from '../../../shared/remembered';
-import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
-import { PLAUSIBLE } from '../../plausible/plausible';
 import { isSold } from '../names/made-powders';
+import { withDigits } from './numbers-in-words';
+import { UNIT, weighedIn } from './weight-units';
 
 // How people write a weight in their own words: a number with its unit. What it may mean for a charge is judged elsewhere.
 
@@ -12,25 +11,9 @@ export interface WrittenCharge {
   grains: number;
 }
 
-/** Also a "Gran", "Korn", "grein" or "korrel" of elsewhere. */
-const GRAINS = /korrels?|k[oö]rn(?:er)?|gr(?:[aeã][iío]?[no]\p{L}*|ns?|s)?|gn/u;
-
-/** How a weight's unit is written, and how many grains it has. */
-const UNITS: readonly [written: RegExp, grains: number][] = [
-  [/mg|mil+igram\p{L}*/u, GRAINS_PER_GRAM / 1000],
-  [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
-  [/gr?ms?|gram\p{L}*|g/u, GRAINS_PER_GRAM],
-  [/oz|ounces?/u, GRAINS_PER_POUND / 16],
-  [/lbs?|pounds?/u, GRAINS_PER_POUND],
-  [GRAINS, 1],
-];
-const GRAINS_OF_UNIT = UNITS.map(
-  ([written, grains]) => [new RegExp(`^(?:${written.source})$`, 'iu'), grains] as const,
-);
-export const UNIT = `(${UNITS.map(([written]) => written.source).join('|')})(?!${LETTER}|\\d)`;
 export const DIGITS = /\d+(?:[.,]\d+)?/.source;
 
-const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
+const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*(${UNIT})`, 'giu');
 
 const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
 const CAPACITY = `(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?:capacity|vol[uy]m|kapa[cs]it|inhou|inhalt)${LETTER}*`;
@@ -49,11 +32,6 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-const TENTHS = new RegExp(
-  `(\\d)(?:/10|\\s+(?:tenths?|zehntel|tiende|tiondel(?:ar)?|tiendedeler|dixièmes|décim[oa]s|decimi))(?=(?:\\s+(?:of an?|d[ei]))?\\s*${UNIT})`,
-  'giu',
-);
-
 /** No inches. */
 const QUOTED = new RegExp(`["“”](${DIGITS})["“”]`, 'g');
 
@@ -62,12 +40,11 @@ const QUOTED = new RegExp(`["“”](${DIGITS})["“”]`, 'g');
  * weighed is left out.
  */
 export const plainNumbers = (text: string): string =>
-  withoutOtherWeights(text)
+  withoutOtherWeights(withDigits(text))
     .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .normalize('NFKC')
     .replace(/(?<![^\s+(±-])[.,](?=\d)/g, '0.')
     .replace(/(?<=(?<!\d)\d{2})[·’'](?=\d{1,2}(?!\d))/g, '.')
-    .replace(TENTHS, '0.$1')
     .replace(QUOTED, ' $1 ')
     .replace(/(?<![\d/])(?:(\d+)\s+)?(\d)[/⁄]([2-8])(?![\d/])/g, (_, whole = 0, part, of) =>
       String(Number(whole) + part / of),
@@ -112,23 +89,7 @@ const besidePowders = (words: string): WrittenCharge[] =>
     })
     .flatMap(([shown]) => weighedIn('gr', decimal(shown)).map((grains) => ({ shown, grains })));
 
-/** Nobody loads a rifle with fewer grains. */
-export const FEWEST_GRAINS = 5;
-
 /** Neither a charge nor a bullet is heavier: "8 lb" and "500 g" of powder are a tin. */
 const MOST_GRAINS = 1000;
-
-/** Neither powder nor a bullet for usual rifles weighs so much: "42.4 g" means grains. */
-const TOO_MANY_GRAMS = 20;
-const MOST_IN_CASE = PLAUSIBLE.powderChargeGrains.to;
-
-/** "2.8 gr" may be meant as grams: in some languages that is their short form. */
-export function weighedIn(unit: string, weight: number): number[] {
-  const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
-  if (grains === GRAINS_PER_GRAM && weight > TOO_MANY_GRAMS && weight < MOST_IN_CASE)
-    return [weight * grains, weight];
-  if (/^grs?$/i.test(unit) && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
-  return [roundTo(weight * grains, 6)];
-}
 
 export const decimal = (number: string): number => Number(number.replace(',', '.'));

@@ -2,26 +2,17 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { LETTER, word } from '../../../shared/words';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { unitCalled } from '../../../ui/form/typed-unit';
-import { numberNamed } from './charge-names';
-import {
-  IN_WORDS,
-  isLess,
-  isOnTop,
-  MOST_ADDED_GRAINS,
-  numberInWords,
-  percentBehind,
-  withMore,
-} from './on-top';
-import { DIGITS, decimal, plainNumbers, UNIT } from './weights-in-words';
+import { type Around, clausesAround } from './around';
+import { isOfPart, numberNamed } from './charge-names';
+import { isLess, isOnTop, MOST_ADDED_GRAINS, percentBehind, withMore } from './on-top';
+import { BEFORE_UNIT, UNIT } from './weight-units';
+import { DIGITS, decimal, plainNumbers } from './weights-in-words';
 
 // Every number in somebody's own words, and what it is by the words around it. What that means for a charge is judged elsewhere.
 
-/** A number, and what stands around it. */
-export interface WrittenNumber {
+export interface WrittenNumber extends Around {
   shown: string;
   number: number;
-  before: string;
-  behind: string;
   /** Of a weight. */
   unit: string;
   /** " %", where it is a share of something. */
@@ -37,23 +28,13 @@ const nextOf = (behind: string): string => {
   return word ?? dash;
 };
 
-const CLAUSE_BEFORE = /[^,;.()\n]*$/;
-const CLAUSE_BEHIND = /^[^,;.()\n]*/;
-
-/** What is said of a number on either side of it. */
-export const clausesAround = ({ before, behind }: WrittenNumber): [before: string, behind: string] => [
-  CLAUSE_BEFORE.exec(before)![0],
-  CLAUSE_BEHIND.exec(behind)![0],
-];
-
 const MONEY = /[€$£]\s*$/;
 const CURRENCY =
   /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|fran(?:ken|cs?)|gbp|quid)(?:\/\p{L}+)?$/iu;
+const OTHER_UNIT = /^(?:m?s|kg|l|[′€$£]|[.,]-|hours?|stunden?|uur|ure|timmar|timer|heures?|horas?|ore)$/iu;
 const isOtherUnit = rememberedText(
   (word) =>
-    /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) ||
-    CURRENCY.test(word) ||
-    !['gr', 'g', 'mg', undefined].includes(unitCalled(word)),
+    OTHER_UNIT.test(word) || CURRENCY.test(word) || !['gr', 'g', 'mg', undefined].includes(unitCalled(word)),
 );
 
 const TIMED = new RegExp(
@@ -75,14 +56,14 @@ const areSeveral = (at: WrittenNumber): boolean =>
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
+  /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|hits?|treffer|träffar|treff|impacts?|impactos?|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|cartouches?|cartuchos?|cartucce|grad(?:er?|en|os)|degrés)$/iu;
 
 /** "Left: 45" */
 const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
 
-/** "Shot 46 of them" */
+/** "Shot 46 of them", "46 of 50" */
 const OF_THEM = new RegExp(
-  `^\\s+${word('of (?:them|these|those)', 'davon', 'daarvan', 'av dem', 'de ellos', 'd’entre elles')}`,
+  `^\\s+${word('(?:of|von|van|av|de|sur) \\d+', 'of (?:them|these|those)', 'davon', 'daarvan', 'av dem', 'de ellos', 'd’entre elles')}`,
   'iu',
 );
 
@@ -93,7 +74,7 @@ const isDay = ({ number, before, behind }: WrittenNumber): boolean =>
   number <= 31 && [LAST_WORD.exec(before)?.[1] ?? '', nextOf(behind.replace(/^\./, ''))].some(isMonth);
 
 const NAME_BEFORE = new RegExp(
-  `(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd|shelf|drawer|stand|regal|fach|hylla))[\\s.:]*)$`,
+  `(?:${LETTER}|[/#-]|\\d:|(?:lot|los|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd|shelf|drawer|stand|regal|fach|hylla))[\\s.:]*)$`,
   'iu',
 );
 /** Reading all that stands before each number would hold up typing. */
@@ -120,6 +101,21 @@ const SHARE_BEHIND = new RegExp(`^\\s*${FEW_WORDS}${SHARED}`, 'iu');
 const isOtherShare = ({ before, behind, percent }: WrittenNumber): boolean =>
   SHARE_BEFORE.test(before) || SHARE_BEHIND.test(behind.slice(percent.length));
 
+/** "Groups 0.8 bigger", "barometer up 5.5": right before so small a number stands what it measures. */
+const MEASURED_BEFORE = new RegExp(
+  `${word(
+    'groups?|gruppen?|streukreise?|groep(?:en|ering)?|grupper?|samling|groupes?|groupements?|gruppo|grupo|agrupaci[oó]n',
+    'barometer|pressure|luftdruck|jam|bc|hausse',
+  )}(?:\\s+(?:up|of|was))?:?\\s*$`,
+  'iu',
+);
+
+/** "0.2 deeper", "un dixième plus profond" */
+const DEEPER = new RegExp(
+  `^\\s*(?:${LETTER}+\\s+)?${word('(?:deep|long|short)er', '(?:tief|läng|kürz)er', 'dieper|korter|langer|djupare|dypere|längre', 'profonde?s?|profund[oa]s?')}`,
+  'iu',
+);
+
 /** "100 mg more" is as little as "0.1 g more". */
 export const mayBeAdded = ({ number, unit }: WrittenNumber): boolean =>
   (/^m/i.test(unit) ? number / 1000 : number) < MOST_ADDED_GRAINS;
@@ -132,13 +128,16 @@ const MEANINGS = {
   name: isPartOfName,
   count: ({ mayCount, before, behind }: WrittenNumber) =>
     mayCount && (COUNTED.test(nextOf(behind)) || OF_THEM.test(behind) || COUNTED_BEFORE.test(before)),
-  setting: ({ unit, before }: WrittenNumber) =>
-    !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
+  setting: (at: WrittenNumber) =>
+    !at.unit &&
+    (numberNamed(clausesAround(at)[0]) === 'otherNumber' ||
+      DEEPER.test(at.behind) ||
+      (mayBeAdded(at) && MEASURED_BEFORE.test(at.before))),
+  ofPart: (at: WrittenNumber) => at.unit !== '' && isOfPart(clausesAround(at)),
   onTop: (at: WrittenNumber) => (mayBeAdded(at) || at.percent !== '') && isOnTop(at),
   less: (at: WrittenNumber) => (at.unit || at.percent) !== '' && isLess(at),
   share: ({ percent }: WrittenNumber) => percent !== '',
-  otherWeight: ({ unit, behind }: WrittenNumber) =>
-    unit !== '' && numberNamed(CLAUSE_BEHIND.exec(behind)![0]) === 'otherWeight',
+  otherWeight: (at: WrittenNumber) => at.unit !== '' && numberNamed(clausesAround(at)[1]) === 'otherWeight',
   weight: ({ unit }: WrittenNumber) => unit !== '',
   // The phone takes a while to learn the months of other languages.
   day: (at: WrittenNumber) => at.mayCount && isDay(at),
@@ -151,8 +150,8 @@ export const meaningOf = remembered((at: WrittenNumber): Meaning | undefined =>
   ALL_MEANINGS.find((each) => MEANINGS[each](at)),
 );
 
-const NUMBER = new RegExp(`(?<![\\d.,])(?:${DIGITS}|${IN_WORDS})(?![.,]*\\d)`, 'giu');
-const UNIT_BEHIND = new RegExp(`^[\\s-]*${UNIT}`, 'iu');
+const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![.,]*\\d)`, 'giu');
+const UNIT_BEHIND = new RegExp(`^[\\s-]*${BEFORE_UNIT}(${UNIT})`, 'iu');
 
 /** With its unit, or with what says that it came on top. */
 export const phraseOf = (at: WrittenNumber): string =>
@@ -174,7 +173,7 @@ export const numbersIn = rememberedText((text): readonly WrittenNumber[] => {
     const percent = percentBehind(behind);
     return {
       shown,
-      number: /^\d/.test(shown) ? decimal(shown) : numberInWords(shown),
+      number: decimal(shown),
       before: words.slice(Math.max(0, index - AROUND), index),
       behind,
       unit,

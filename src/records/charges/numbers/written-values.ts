@@ -2,9 +2,12 @@ import { membersOf, textOf } from '../../../shared/stored-values';
 import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { numberNamed } from './charge-names';
 import { isNear } from './charge-words';
+import { MAXIMUM } from './maximum-words';
 import { decimal, weightsIn } from './weights-in-words';
 
 // A value that stands in a field of its own, with a unit or a name that may have one.
+
+const MAXIMUM_NAMED = new RegExp(MAXIMUM, 'iu');
 
 const unitIn = (title: string): string =>
   /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
@@ -25,8 +28,11 @@ export function withUnit(value: string, seen: object, thrown = 0): string {
   const isInTenths = TENTHS_ALONE.test(written) && isNear(Number(written) / 10, thrown);
   const told = isInTenths ? String(Number(written) / 10) : written;
   const isBare = /^[\d.,]+$/.test(told);
+  const named = numberNamed(textOf(title));
+  // "Max behind the 140 gr bullet" is one of powder.
+  const isOfPowder = named === 'otherWeight' && MAXIMUM_NAMED.test(textOf(title));
   const meant =
-    numberNamed(textOf(title)) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
+    (isOfPowder ? undefined : named) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
   // Whoever loads in grams may leave them out here, too.
   if (isBare && isOfGrams(thrown) && isNear(gramsInGrains(decimal(told)), thrown)) return `${told} g`;
