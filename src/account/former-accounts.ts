@@ -21,7 +21,7 @@ export interface FormerAccountsPorts {
     DocumentStorage,
     'isUnsent' | 'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readNote' | 'writeNote'
   >;
-  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe' | 'update'>;
   dialogs: Dialogs;
   timers: Timers;
   /** Whose document is open. */
@@ -97,7 +97,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     left.reduce((joined, { document }) => withFormer(joined, document, ports.accountId()), current);
 
   /** Null when the open document lacks nothing of it, or when it can't be read: then it stays where it is. */
-  async function read(former: Former): Promise<Left | null> {
+  async function read(former: Former, isLastHere: boolean): Promise<Left | null> {
     try {
       const document = await inTurns(storage.readBesideOpen(former.key), timers);
       if (!document) return null;
@@ -105,6 +105,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       const current = documents.latest();
       if (!lacksNothing(current, withAll(current, [{ document }]))) return { ...former, document };
       note([former], 'settled');
+      if (isLastHere) documents.update((now) => withUseOf(now, document), false);
     } catch {}
     return null;
   }
@@ -127,7 +128,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     };
   }
 
-  async function bring(left: readonly Left[], isNewHere: boolean): Promise<void> {
+  async function bring(left: readonly Left[], lastHere: Former | undefined): Promise<void> {
     const openBefore = { key: documents.recordKey(), document: documents.latest() };
     // It may still be written in until the other one is read.
     const stop = documents.subscribe(({ document }) => {
@@ -138,10 +139,10 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       await ports.goOnAs(left[0]!.accountId);
       const ownKey = documents.recordKey();
       const others = [openBefore, ...left].filter(({ key }) => key !== ownKey);
-      const isBegunHere = isNewHere && ownKey === openBefore.key;
+      const used = others.find(({ key }) => key === lastHere?.key);
       const change = (current: LocalData) => {
         const joined = withAll(current, others);
-        return isBegunHere ? withUseOf(joined, left[0]!.document) : joined;
+        return used ? withUseOf(joined, used.document) : joined;
       };
       if (!documents.commit(change)) return;
       note(
@@ -213,9 +214,11 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       const isMissed = (former: Former) => former.isOfThisServer || !former.isDeclined;
       setState({ isLeft: formers.some(isMissed) });
 
+      // What somebody shot with on this phone until now.
+      const lastHere = isNewHere ? formers[0] : undefined;
       const left: Left[] = [];
       for (const former of formers.filter(isAsked)) {
-        const found = await read(former);
+        const found = await read(former, former === lastHere);
         if (!isOpen()) return;
         if (found) left.push(found);
       }
@@ -225,7 +228,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       ask(
         dialogs,
         questionAbout(left),
-        () => isOpen() && void bring(left, isNewHere),
+        () => isOpen() && void bring(left, lastHere),
         () => {
           if (!isOpen()) return;
           note(left, 'declined');
