@@ -253,6 +253,11 @@ export function createSolution(core: Core) {
       editConditions({ targetDistanceM });
       if (!isOpen) await calculate();
     },
+    /** Whoever types the next distance before the last shot is recorded gets its clicks back as they stood. */
+    backToDistanceOf({ inputs }: BallisticSolution): void {
+      unreadable.mend('targetDistanceM');
+      editConditions({ targetDistanceM: inputs.environment.targetDistanceM });
+    },
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
       const document = documents.latest();

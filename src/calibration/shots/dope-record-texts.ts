@@ -30,10 +30,10 @@ import {
 import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { openTwice } from './flight-ledger';
-import { type OfWind, ofWind } from './learned/quiet-miss';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
+import { type OfWind, ofWind } from './learned/wind-then';
 import { disputedResultText, sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';

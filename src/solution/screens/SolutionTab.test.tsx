@@ -675,6 +675,35 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
+test('the last shot is recorded also once the next distance is typed, with its clicks as they stood', async () => {
+  const { core } = openTab(PAIR);
+  await press(/Range conditions/);
+  type('Target distance', '500');
+  await press('CALCULATE + ANNOUNCE');
+  const { lastSolution } = core.documents.latest();
+  type('Target distance', '640');
+  expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
+  await press(/^These clicks are for 500.m\. .* SET 500.m/);
+  screen.getByText('CURRENT');
+  await press('I USED / SHOT THIS SOLUTION');
+  const { calibration } = core.documents.latest();
+  expect(calibration.shotEvents[0]?.snapshot.calculation.calculatedAt).toBe(lastSolution!.calculatedAt);
+
+  type('Temperature', '3');
+  await press('CALCULATE + ANNOUNCE');
+  type('Temperature', '4');
+  screen.getByText('Only current clicks can be recorded as shot: environment inputs changed.');
+});
+
+test('once a server has put the clock right, no age stands there by the wrong one', async () => {
+  const { core, time } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/ · just now$/);
+  const hear = core.platform.clock.ask();
+  act(() => hear(new Date(time.nowMs() + 16.5 * 60 * 60_000).toUTCString()));
+  screen.getByText(/ · 16 h ago$/);
+});
+
 test('where others may stand in the place of the clicks, the shooter says which were set, and none is made up', async () => {
   const { core, shown } = openTab(PAIR);
   await press(/Range conditions/);
@@ -1312,9 +1341,7 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   await press(/waits for APPLY or REJECT\./);
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
   // One group that the others speak against is no reason to forget them.
-  await press(
-    /^On 1 May, \d+ UP hit 30 cm high at 600 m\. On 1 May, .* at 500 m\. One load hardly does both: /,
-  );
+  await press(/^On 1 May, \d+ UP hit 30 cm high at 600 m\. Your other results speak against that: /);
   expect(core.subject(createResultRequests).getState().request).toEqual({
     shotEventId: shot.id,
     isToRead: true,

@@ -68,6 +68,7 @@ import {
 import { createSolution } from '../solution';
 import { createSolutionCard } from '../solution-card';
 import { dayAmong, earlierDays, factsOfDays } from '../written-day';
+import { CautionLine } from './CautionLine';
 import { useBoxBeingShot, useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -75,17 +76,19 @@ import { useCautionsNow } from './use-cautions-now';
 interface UsedSolutionProps {
   solution: BallisticSolution;
   canBeUsed: boolean;
+  /** Why the clicks are no longer current. */
+  reasons: readonly string[];
 }
 
 /** Keeps the solution as fired, once; then leads on to the result of that shot. */
-export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
+export function UsedSolution({ solution, ...props }: UsedSolutionProps) {
   const shot = useDocument(({ calibration }) => shotOfSolution(calibration, solution));
   return (
     <View style={styles.box}>
       <Text accessibilityRole="header" style={styles.title}>
         I USED THIS SOLUTION
       </Text>
-      {shot ? <RecordedShot shot={shot} /> : <DialEntry canBeUsed={canBeUsed} solution={solution} />}
+      {shot ? <RecordedShot shot={shot} /> : <DialEntry solution={solution} {...props} />}
     </View>
   );
 }
@@ -105,7 +108,7 @@ function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
 const NONE = [] as const;
 
 /** Asks for the dial that was really set. */
-function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
+function DialEntry({ solution: calculated, canBeUsed, reasons }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
   const { recordUsedSolution } = useSubject(createSolution);
   const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
@@ -156,6 +159,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
       ) : (
         <ShotOn shotOn={shotOn} solution={solution} />
       )}
+      {reasons.length > 0 && <WhyNotNow reasons={reasons} solution={calculated} />}
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -205,6 +209,23 @@ function DialInput({ field: { key, label, sides, suffix }, text, onEnter, note, 
         <SideChoice name={`${capitalized(key)} dial`} onEnter={onEnter} onStrong sides={sides} text={text} />
       )}
     </View>
+  );
+}
+
+/** On a stage, the next distance is typed before the last shot is recorded. */
+function WhyNotNow({ reasons, solution }: Omit<UsedSolutionProps, 'canBeUsed'>) {
+  const { backToDistanceOf } = useSubject(createSolution);
+  const settings = useDocument((document) => document.settings);
+  const distance = distanceText(solution.distanceM, settings);
+  return reasons.every((reason) => reason === 'target distance changed') ? (
+    <CautionLine
+      action={`SET ${distance}`}
+      onPress={() => backToDistanceOf(solution)}
+      onStrong
+      text={`These clicks are for ${distance}. To record a shot with them, set that distance again.`}
+    />
+  ) : (
+    <Text style={cardStyles.warning}>Only current clicks can be recorded as shot: {reasons.join(', ')}.</Text>
   );
 }
 
