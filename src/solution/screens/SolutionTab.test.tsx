@@ -1149,8 +1149,9 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('20 down')).toBe(-20);
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
-  expect(typeByKeys('30')).toBe(-30);
+  expect(typeByKeys('30')).toBe(30);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(angle()).toBe(-30);
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('12 up')).toBe(12);
   expect(typeByKeys('15 deg')).toBe(15);
@@ -1159,6 +1160,12 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('0')).toBe(0);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
   expect(typeByKeys('8')).toBe(-8);
+
+  // Whoever types signs, as a rangefinder shows them, goes on in signs.
+  expect(typeByKeys('-40')).toBe(-40);
+  expect(screen.getByLabelText<HTMLInputElement>('Shot angle').value).toBe('-40');
+  await press('CALCULATE + ANNOUNCE');
+  expect(typeByKeys('25')).toBe(25);
 
   typeByKeys('15 below');
   screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
@@ -1209,7 +1216,7 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   await choose(/^Range rifle/, /^Match load/);
   expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
-  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('2');
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
   expect(screen.getByRole('radio', { name: 'Wind dial direction: LEFT' }).ariaChecked).toBe('true');
 
   await choose(/^Range rifle/, /^New load/);

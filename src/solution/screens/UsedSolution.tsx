@@ -24,12 +24,12 @@ import { createTargets } from '../../targets/targets';
 import { afterPress } from '../../ui/after-press';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
-import { Field, KEYBOARDS } from '../../ui/Field';
+import { Field, type FieldProps, KEYBOARDS } from '../../ui/Field';
 import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
 import type { DaySpan } from '../../ui/form/day-span';
 import { SideChoice } from '../../ui/form/SideChoice';
-import { sidedText, withTypedSize } from '../../ui/form/sides';
 import { dateDoubt } from '../../ui/form/typed-date';
+import { useSidedTyping } from '../../ui/form/use-sided-typing';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
@@ -140,36 +140,17 @@ function DialEntry({ solution: calculated, canBeUsed, reasons }: UsedSolutionPro
             : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
         Positive elevation is UP; positive wind is RIGHT.
       </Text>
-      {DIAL_FIELDS.map((field) => {
-        const { key, label, sides, suffix } = field;
-        const text = dial[key];
-        const note = dialNote(field, text, solution);
-        const enter = (typed: string) => enterDial({ [key]: typed });
-        return (
-          <View key={key}>
-            <Field
-              error={dialProblem(field, text, untyped[key], solution)}
-              keyboardType={KEYBOARDS.decimal}
-              label={label}
-              note={note}
-              onChangeText={(typed) => enter(withTypedSize(text, typed))}
-              onStrong
-              placeholder={isOpen ? 'If another' : undefined}
-              suffix={note ? undefined : suffix}
-              value={sidedText(text).size}
-            />
-            {sides && (
-              <SideChoice
-                name={`${capitalized(key)} dial`}
-                onEnter={enter}
-                onStrong
-                sides={sides}
-                text={text}
-              />
-            )}
-          </View>
-        );
-      })}
+      {DIAL_FIELDS.map((field) => (
+        <DialInput
+          error={dialProblem(field, dial[field.key], untyped[field.key], solution)}
+          field={field}
+          key={field.key}
+          note={dialNote(field, dial[field.key], solution)}
+          onEnter={(typed) => enterDial({ [field.key]: typed })}
+          placeholder={isOpen ? 'If another' : undefined}
+          text={dial[field.key]}
+        />
+      ))}
       {isOfToday ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
@@ -202,6 +183,33 @@ function DialEntry({ solution: calculated, canBeUsed, reasons }: UsedSolutionPro
         <Button label="SHOT ON AN EARLIER DAY" onPress={beginEarlierDay} onStrong variant="secondary" />
       )}
     </>
+  );
+}
+
+interface DialInputProps extends Pick<FieldProps, 'error' | 'note' | 'placeholder'> {
+  field: (typeof DIAL_FIELDS)[number];
+  text: string;
+  onEnter: (text: string) => void;
+}
+
+function DialInput({ field: { key, label, sides, suffix }, text, onEnter, note, ...look }: DialInputProps) {
+  const { shown, type } = useSidedTyping(text, onEnter);
+  return (
+    <View>
+      <Field
+        {...look}
+        keyboardType={KEYBOARDS.decimal}
+        label={label}
+        note={note}
+        onChangeText={type}
+        onStrong
+        suffix={note ? undefined : suffix}
+        value={shown}
+      />
+      {sides && (
+        <SideChoice name={`${capitalized(key)} dial`} onEnter={onEnter} onStrong sides={sides} text={text} />
+      )}
+    </View>
   );
 }
 
