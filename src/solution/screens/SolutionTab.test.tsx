@@ -1401,6 +1401,20 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   expect(core.navigation.getState().tab).toBe('records');
 });
 
+test('whoever has just missed at the zero is asked once whether the scope was turned, before clicks for elsewhere go by that', async () => {
+  const shooter = createShooter({ now: () => new Date().toISOString(), conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '4 high', shotCount: '3' });
+  const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
+  const { shootAt } = core.subject(createSolution);
+  await act(async () => shootAt(100));
+  expect(shown).toEqual([]);
+  await act(async () => shootAt(300));
+  expect(shown).toEqual([expect.objectContaining({ title: 'Does Match load hit at the zero?' })]);
+  act(() => shown[0]!.buttons!.find(({ label }) => label === 'LATER')!.onPress?.());
+  await act(async () => shootAt(400));
+  expect(shown).toHaveLength(1);
+});
+
 test('the same miss at several distances is one thing to do, seen and heard: the zero comes next, and no velocity is asked about', async () => {
   const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
   for (const lowMoa of [0, 2]) {
