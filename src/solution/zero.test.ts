@@ -256,6 +256,17 @@ test('a knock that one load shows beside its known miss moves the load that the 
   expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 4 DOWN / 3 LEFT at 100 m.');
 });
 
+test('what a load missed by before another one shows that the scope was knocked is asked for by no result', () => {
+  const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  const five = { shotCount: '5' };
+  shoot(MATCH, 100, '0', '0', five);
+  shoot(HUNTING, 100, '3', '2', five);
+  answer(HUNTING, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-6', '-8', five);
+  const document = { ...sentFor(300), activeLoadId: HUNTING.id };
+  expect(learnedMisses(document, { ...document.lastSolution!, loadId: HUNTING.id })).toEqual([]);
+});
+
 test('after zeroing at another distance, a load still hits as far beside the other one as before', () => {
   const { besideClicks, shoot, answer, edit } = withTwoLoads();
   answer(MATCH, 'ZEROED WITH THIS LOAD');
