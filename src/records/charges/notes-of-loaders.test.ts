@@ -348,6 +348,14 @@ pesées à 0,1 gr près, encore du vent
 scale good to 0.1 gr, hot day
 checked every fifth, never off by more than 0.1 gr
 more than 0.1 gr off was thrown back
+50x42 10x41
+43x 41.5, 44 x 41 gr
+44/50 hits, Treffer 45/50
+lot 43-12, Los 12/44
+A44, bx-43, LC-44 cases, #45
+4-16x44 scope, brass from a 6.5x47
+12:45, 2026-44, 2026-11-12, 26/11/2026
+Tel 0171-44-45
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
@@ -499,6 +507,22 @@ a Pedro le puse 0,8 granos más
 gave them an additional grain
 de laatste tien een heel grein meer
 scale read a touch low, so 1.2 gr more in all
+20x43 30x46
+46x20
+20 Stk 46/168
+H540/46
+46-168-71
+2650/44
+43/44/45
+43,44,45,46
+41…44
+20stk44
+Kestrel44
+à44
+mit43,5 geladen
+Reihe R2:44
+tadellos 44
+en verano 44
 `);
 
 const isAsked = (notes: string) =>

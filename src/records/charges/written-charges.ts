@@ -107,7 +107,8 @@ type Known = Maxima & Partial<Pick<LocalData, 'loads'>>;
  */
 function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords {
   const { load, title, bulletWeightGrains } = about;
-  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: true };
+  // At a tool for powder, "throws 43.5" is as good as with a unit.
+  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains };
   const text = `${title} ${words}`;
   const [named] = loadsNamedIn(text, maxima.loads ?? [])
     // What they may say of its own charge is asked where it is chosen.

@@ -51,15 +51,19 @@ interface Beside {
 const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 
 /** A tenth is hardly ever counted: "loaded 43.5". */
-const TENTHS = /^\d{2}[.,]\d{1,2}$/;
+const TENTHS = /^\d{2,3}[.,]\d{1,2}$/;
 const GRAMS = /^\d[.,]\d{2,3}$/;
 const GROUP = new RegExp(word('groups?|gruppen?|groep(?:en)?|grupper?|groupes?|gruppo|grupo'), 'iu');
-const WHOLE = /^\d{2}$/;
+const WHOLE = /^\d{2,3}$/;
 
 /** Numbers of this form that nothing around them says to be anything else. */
-const openNumbers = (words: string, form: RegExp, isOfInterest = (_: number) => true): WrittenCharge[] =>
+const openNumbers = (
+  words: string,
+  form: RegExp,
+  isOfInterest = (_: WrittenNumber) => true,
+): WrittenCharge[] =>
   numbersIn(words)
-    .filter((at) => form.test(at.shown) && isOfInterest(at.number) && !meaningOf(at))
+    .filter((at) => form.test(at.shown) && isOfInterest(at) && !meaningOf(at))
     .map(({ shown, number }) => ({ shown, grains: number }));
 
 /** What a number of inches measures stands on either side of it: "2.95 ogive", "last group 2.8". */
@@ -185,6 +189,16 @@ const withAdded = (
       .flatMap((grains) => tooMuchWith(phraseOf(at), grains, upTo));
   });
 
+const TIMES = /^\s*[x×]\s*(\d+)/i;
+/** No step of a ladder is longer. */
+const STEP_GRAINS = 2;
+
+/** "50x43" beside a charge of 43 gr are 50 rounds, and "46x20" may be 20 with 46 gr. */
+const isCountOf = ({ behind }: WrittenNumber, charge: number): boolean => {
+  const [, times = ''] = TIMES.exec(behind) ?? [];
+  return times !== '' && Math.abs(Number(times) - charge) < STEP_GRAINS;
+};
+
 /** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
 export function perhapsAbove(
   words: string,
@@ -193,7 +207,9 @@ export function perhapsAbove(
 ): ToldCharge | undefined {
   const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
   return greatest<ToldCharge>([
-    ...(beside.onlyWithUnit ? [] : openNumbers(words, WHOLE, isMore)),
+    ...(beside.onlyWithUnit
+      ? []
+      : openNumbers(words, WHOLE, (at) => isMore(at.number) && !isCountOf(at, beside.charge))),
     ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);
 }

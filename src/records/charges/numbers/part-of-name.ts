@@ -1,0 +1,53 @@
+import { LETTER, word } from '../../../shared/words';
+import { isKnownCartridge } from '../../cartridges/cartridge-names';
+import type { Around } from './around';
+
+// Which numbers belong to a name: of a lot, a day, a cartridge or a scope. Whatever else is written without a gap, as in "20x46", "46/168" or
+// "H540-46", may be a charge.
+
+/** "Lot 43-12", "Box:43"; but "problemlos 46" names no lot. */
+const LABEL = new RegExp(
+  `(?:${word('(?:bullet|powder|primer)?lot|(?:geschoss|pulver|zünder)?los')}[\\s.:-]*(?:(?:${LETTER}|\\d)+[/-])*|${word(
+    `${LETTER}*box|lane|no|nr|page|week|kw|es|sd|shelf|drawer|stand|regal|fach|hylla`,
+  )}[\\s.:-]*|#)$`,
+  'iu',
+);
+/** Reading all that stands before each number would hold up typing. */
+const LONGEST_LABEL = 16;
+
+/** "A43", "bx-44"; but "20x46" and "à46" tell how many, and of what. */
+const CODE = new RegExp(`(?<!${LETTER}|\\d)(?!(?:at|je|à|a|på)$)${LETTER}{1,2}-?$`, 'u');
+const LONGEST_CODE = 4;
+
+/** "44x", as in "44x 43.2 gr" */
+const TIMES = '\\s*[x×]\\s*';
+const JOINED_BEFORE = new RegExp(`(?<!${LETTER}|\\d)(?:\\d+(?:[.,]\\d+)?(?:${TIMES}|[/:-]))+$`, 'iu');
+const JOINED_BEHIND = new RegExp(`^(?:(?:${TIMES}|[/:-])\\d+(?:[.,]\\d+)?)+`, 'i');
+
+const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
+const MONTH = '(?:0?[1-9]|1[0-2])';
+/** Many load 40 gr, and nobody in 2040. */
+const YEAR = '(?:(?:19|20)\\d\\d|[0-3]\\d)';
+const NAMES: readonly RegExp[] = [
+  new RegExp(`^(?:${DAY}[/-]${MONTH}|${MONTH}[/-]${DAY})(?:[/-]${YEAR})?$`),
+  /^20[0-3]\d-\d\d(?:-\d\d)?$/,
+  /^(?:[01]?\d|2[0-3])(?::[0-5]\d){1,2}$/,
+  // Phone numbers begin so.
+  /^0\d/,
+  // "4-16x44" is a scope. Nobody loads 6.5 rounds: "6.5x47" is a cartridge.
+  new RegExp(`^(?:\\d+-\\d+|\\d{1,2}[.,]\\d+)${TIMES}`, 'i'),
+];
+
+/** Of a day that is written with points: "25.12." */
+const DATE = /^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])$/;
+
+export function isPartOfName({ shown, before, behind }: Around & { shown: string }): boolean {
+  if (CODE.test(before.slice(-LONGEST_CODE))) return true;
+  // Tenths hardly ever are: "lot 43.5".
+  if (/\D/.test(shown)) return DATE.test(shown) && behind.startsWith('.');
+  if (LABEL.test(before.slice(-LONGEST_LABEL))) return true;
+  const [first = ''] = JOINED_BEFORE.exec(before) ?? [];
+  const [last = ''] = JOINED_BEHIND.exec(behind) ?? [];
+  const joined = first + shown + last;
+  return joined !== shown && (NAMES.some((name) => name.test(joined)) || isKnownCartridge(joined));
+}
