@@ -23,6 +23,7 @@ import { mishapIn, moreWithoutNumber } from './numbers/mishaps';
 import { lowerMaximumIn } from './numbers/noted-maximum';
 import { asWritten, withDigits } from './numbers/numbers-in-words';
 import { DIGITS, decimal, weightsIn } from './numbers/weights-in-words';
+import type { WrittenNumber } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams, type PublishedCharge } from './published/published-charges';
 
@@ -46,6 +47,8 @@ export interface KnownBesideWords
   isFound?: boolean;
   /** The words may be about rounds with several charges, of which `ofLoad` is one. */
   haveSeveral?: boolean;
+  /** Which numbers tell of rounds without a unit, where the words may be about anything. */
+  isOfRounds?: (at: WrittenNumber) => boolean;
 }
 
 /** How much of its powder a round may have at most, as far as anything published says it. */
@@ -83,13 +86,14 @@ const withoutNames = (words: string, { powder = '', of }: Partial<KnownBesideWor
   );
 
 function besideWords(words: string, known: Partial<KnownBesideWords>) {
-  const { bulletWeightGrains: bulletGrains, onlyWithUnit, ofLoad = 0, published, of } = known;
+  const { bulletWeightGrains: bulletGrains, onlyWithUnit, isOfRounds, ofLoad = 0, published, of } = known;
   const isInGrams =
     [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges));
   const most = mostFor(known)?.mostGrains;
   return {
     bulletGrains,
     onlyWithUnit,
+    isOfRounds,
     isInGrams: isInGrams || (most !== undefined && mayBeGramsAbove(words, most)),
   };
 }

@@ -44,6 +44,8 @@ interface Beside {
   bulletGrains?: number;
   /** The words may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
+  /** There, so does a number that words about rounds stand around: "favourite load 46". */
+  isOfRounds?: (at: WrittenNumber) => boolean;
   /** Their owner weighs in grams, and leaves out the unit there: "loaded 2,95". */
   isInGrams?: boolean;
 }
@@ -78,14 +80,21 @@ export const mayBeGramsAbove = (words: string, most: number): boolean =>
     return isMore && GRAMS.test(at.shown) && !meaningOf(at) && !isMeasured(at);
   });
 
-const bareChargesIn = (words: string, isInGrams = false): WrittenCharge[] => [
-  ...(ALONE.test(words)
+const mayBeBare =
+  ({ onlyWithUnit, isOfRounds }: Beside) =>
+  (at: WrittenNumber): boolean =>
+    !onlyWithUnit || isOfRounds?.(at) === true;
+
+const bareChargesIn = (words: string, beside: Beside): WrittenCharge[] => [
+  ...(ALONE.test(words) && !beside.onlyWithUnit
     ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
-    : openNumbers(words, TENTHS)),
-  ...(isInGrams ? openNumbers(words, GRAMS) : []).map(({ shown, grains }) => ({
-    shown,
-    grains: gramsInGrains(grains),
-  })),
+    : openNumbers(words, TENTHS, mayBeBare(beside))),
+  ...(beside.isInGrams || NAMES_GRAMS.test(words) ? openNumbers(words, GRAMS, mayBeBare(beside)) : []).map(
+    ({ shown, grains }) => ({
+      shown,
+      grains: gramsInGrains(grains),
+    }),
+  ),
 ];
 
 /** "Scale was on grams: 2.47 each". */
@@ -105,11 +114,11 @@ const isDifference = (words: string, { shown }: WrittenCharge): boolean => {
   );
 };
 
-const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
+const chargesIn = (words: string, beside: Beside): WrittenCharge[] =>
   [
     ...weightsIn(words).filter((weight) => !isDifference(words, weight)),
-    ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams || NAMES_GRAMS.test(words))),
-  ].filter(({ grains }) => grains !== bulletGrains);
+    ...bareChargesIn(words, beside),
+  ].filter(({ grains }) => grains !== beside.bulletGrains);
 
 /** What reads like a charge where this one might stand. */
 export const chargesNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge[] =>
@@ -207,9 +216,11 @@ export function perhapsAbove(
 ): ToldCharge | undefined {
   const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
   return greatest<ToldCharge>([
-    ...(beside.onlyWithUnit
-      ? []
-      : openNumbers(words, WHOLE, (at) => isMore(at.number) && !isCountOf(at, beside.charge))),
+    ...openNumbers(
+      words,
+      WHOLE,
+      (at) => isMore(at.number) && !isCountOf(at, beside.charge) && mayBeBare(beside)(at),
+    ),
     ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);
 }
