@@ -42,9 +42,9 @@ export const isOwnNickname = (name: string): boolean =>
       (each) => /\p{L}/u.test(each) && OF_TIN.test(each),
     ));
 
-/** Whether nobody has named it by its tin: a powder may have had its maker’s name first. */
-export const hasOnlyNicknames = ({ powder, names = [powder] }: KnownPowder): boolean =>
-  names.every(isOwnNickname);
+/** Whether nobody has named it by its tin: a powder may have had its maker’s name first. Of a maximum, the names may be its bullet’s. */
+export const hasOnlyNicknames = ({ powder, names = [] }: KnownPowder): boolean =>
+  (isAmong(names, powder) ? names : [powder]).every(isOwnNickname);
 
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>
