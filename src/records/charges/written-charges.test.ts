@@ -48,7 +48,7 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [BULLET, '55 gr, behind 41 gr N160', null],
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
-  [{ title: 'Varget', powder: 'Varget' }, 'hinter 175: 46,0', '“46,0” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, '308 hinter 175: 46,0', '“46,0” is written here, and 45 gr'],
   [{ title: 'N570', powder: 'N570' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
