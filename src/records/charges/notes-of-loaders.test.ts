@@ -521,6 +521,11 @@ Kestrel44
 à44
 mit43,5 geladen
 Reihe R2:44
+Reihe 1:42 Reihe 2:44
+20x41, rest: 44
+104 %
+ca44
+fourty-four in the last box
 tadellos 44
 en verano 44
 `);

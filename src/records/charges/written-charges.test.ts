@@ -172,7 +172,6 @@ test('a tool’s value is read with its unit, and with what it is called', () =>
 test.each([
   ['wirft 43,5', '43,5'],
   ['Strich 7 wirft 44', '44'],
-  ['Strich 44', undefined],
   ['dial 7 throws 41.0, checked every fifth', undefined],
 ])('notes on a measure that is set for a load need no unit: “%s”', (notes, asked) => {
   const doubt = writtenDoubt(notes, { ...SETTING, thrownGrains: 41 }, MAXIMA);

@@ -180,8 +180,9 @@ const withAdded = (
       return isAboveMaximum(all, most) && all < upTo ? [{ shown, grains: all, isAdded: true }] : [];
     };
     if (at.percent) {
+      // "107 %" is so much of the charge, and "7 %" came on top of it.
       const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
-      return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * at.number) / 100, 1)) : [];
+      return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * (at.number % 100)) / 100, 1)) : [];
     }
     if (!mayBeAdded(at) || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);

@@ -16,8 +16,14 @@ const LABEL = new RegExp(
 const LONGEST_LABEL = 16;
 
 /** "A43", "bx-44"; but "20x46" and "à46" tell how many, and of what. */
-const CODE = new RegExp(`(?<!${LETTER}|\\d)(?!(?:at|je|à|a|på)$)${LETTER}{1,2}-?$`, 'u');
+const CODE = new RegExp(`(?<!${LETTER}|\\d)(?!(?:at|ca|je|à|a|på)$)${LETTER}{1,2}-?$`, 'u');
 const LONGEST_CODE = 4;
+
+/** "Row 1:46" tells no time. */
+const OF_SOME = new RegExp(
+  `(?:#|${word('row|tray|box|reihe|lage|schachtel|rij|ry|rad|rangée|fila')})\\s*$`,
+  'iu',
+);
 
 /** "44x", as in "44x 43.2 gr" */
 const TIMES = '\\s*[x×]\\s*';
@@ -49,5 +55,6 @@ export function isPartOfName({ shown, before, behind }: Around & { shown: string
   const [first = ''] = JOINED_BEFORE.exec(before) ?? [];
   const [last = ''] = JOINED_BEHIND.exec(behind) ?? [];
   const joined = first + shown + last;
+  if (OF_SOME.test(before.slice(0, before.length - first.length))) return false;
   return joined !== shown && (NAMES.some((name) => name.test(joined)) || isKnownCartridge(joined));
 }

@@ -66,7 +66,7 @@ const SCORE_BEHIND = new RegExp(`^(?:/\\d+)?\\s+${word(HITS)}`, 'iu');
 const SCORE_BEFORE = new RegExp(`${word(HITS)}[\\s:]*(?:\\d+/)?$`, 'iu');
 
 /** "Left: 45" */
-const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
+const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|kvar|igjen|oor|over')}:\\s*$`, 'iu');
 
 /** "Shot 46 of them", "46 of 50" */
 const OF_THEM = new RegExp(
