@@ -465,6 +465,26 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test('whoever takes some rounds apart, and loads them anew, is still warned of the others', async () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43 }],
+  }));
+  editor.type(chargeOfBatch, '42.5');
+  const { answers = [], kept } = editor.judge(chargeOfBatch)!;
+  expect([answers.map(({ label }) => label), kept]).toEqual([['SOME STILL HOLD 45 GR'], 'ALL HOLD 42.5 GR']);
+  const [{ field, text }] = answers[0]!.into as [{ field: BatchInput; text: string }];
+  editor.type(field, text);
+  editor.confirm(chargeOfBatch.key, '42.5');
+  expect(editor.judge(field)).toBeUndefined();
+  expect(await editor.save()).toBe(true);
+  const [row] = batchRows(documents.latest());
+  expect(batchNotice(row!, documents.latest())).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
+});
+
 test.each([
   [42, 'all of these really hold 44.5 gr', '44.5'],
   [42, 'all 5 % heavier', '44.1'],

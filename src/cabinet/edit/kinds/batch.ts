@@ -74,6 +74,8 @@ const chargeDoubt =
       recorded: { grains: recorded, text: textOf(row?.[member]) },
       isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
       areUnknown: row && unknownCharges(row).includes(member),
+      ofSome: member === 'powderChargeGrains' && !batch.grainsOfSome ? OF_SOME : undefined,
+      ofAllBefore: member === 'grainsOfSome' ? row?.powderChargeGrains : undefined,
     };
     return askedOfCharge(typedChargeDoubt(held, rounds), knownGrains(held), rounds);
   };
