@@ -62,7 +62,9 @@ function withWhatFollows(
   const next = nextSteps(document, saved, developed.get(loadThen.id));
   const note = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
-  return { ...result, notice: { ...savedNotice(saved, next, note), buttons } };
+  // The scope is zeroed with the rounds of now.
+  const told = note ? { ...saved, toDo: '' } : saved;
+  return { ...result, notice: { ...savedNotice(told, next, note), buttons } };
 }
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */

@@ -187,16 +187,3 @@ test.each([
     windClicks: 3,
   });
 });
-
-test.each([
-  [-5.5, '5 DOWN'],
-  [5.5, '6 UP'],
-])(
-  'a miss of %d clicks at the zero is told with as many clicks as zero the scope: %s',
-  (exactClicks, told) => {
-    const clicks = Math.abs(exactClicks);
-    const direction = exactClicks < 0 ? 'DOWN' : 'UP';
-    const miss = { turret: 'elevation', why: 'miss at the zero', clicks, direction, exactClicks } as const;
-    expect(correctionText(miss)).toBe(`${told.replace(' ', '\u00a0')} for its miss at the zero included`);
-  },
-);

@@ -39,8 +39,8 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
 
 export function correctionText(correction: Correction): string {
   const { why, clicks, direction, exactClicks = clicks } = correction;
-  // Nobody adds what is included: by what its sum was rounded to, it would be less here and there for a longer way.
-  const told = isIncluded(correction) ? Math.max(1, Math.abs(roundedClicks(exactClicks))) : clicks;
+  // By what its sum was rounded to, a drift would be less here and there for a longer way. Of a miss, its shooter has read that sum before.
+  const told = why === 'spin drift' ? Math.max(1, Math.abs(roundedClicks(exactClicks))) : clicks;
   return TEXTS[why](`${told}\u00a0${direction}`);
 }
 

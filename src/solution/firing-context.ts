@@ -154,6 +154,7 @@ function calculatedPair(
     const { lapsed, doubtful, outdated, shotIn, farthestM } = calibratedValues(calibration, rifle, load, {
       confirmedChanges,
       standing: toldLedger(document),
+      chronographSessions: document.chronographSessions,
     });
     return {
       calibratedRifle: calibrated.rifle,

@@ -33,6 +33,7 @@ import { setManualReloadRoundValue } from '../reloading/batch/manual-entry';
 import { newBatch } from '../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../reloading/worksheet/template';
 import { localDateOnly, nowIso } from '../shared/times';
+import { inChosenUnits } from '../shared/units-in-text';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { shotLine } from '../targets/photos/review-texts';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
@@ -825,6 +826,12 @@ test('clicks for another distance than the sheet names are asked about once', ()
   range.answer('YES, AS CALCULATED');
   range.fire(200);
   expect(range.titles()).toEqual([SAVED]);
+  // Set in whole yards, both are told so.
+  range.print(91.44);
+  range.fire(274.32);
+  const inYards = { ...range.latest().settings, distanceUnit: 'yd' } as const;
+  expect(inChosenUnits(range.message()!, inYards)).toMatch(/^These clicks are for 300\syd.* says 100\syd/);
+  range.answer('CHANGE THE DISTANCE');
   // A planned row has a sheet of its own.
   range.print(100);
   range.fire(300);

@@ -10,6 +10,7 @@ import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
 import { isNearlyAt } from '../shared/near';
+import { roundTo } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units-in-text';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
@@ -153,7 +154,8 @@ export function distanceQuestion(
   const hung = sheetsFor(document, distanceM).find(({ sheet }) => sheet.targetId === targetId);
   const saysM = hung && !hung.wasShot ? (hung.distanceM ?? hung.printedForM) : undefined;
   if (saysM === undefined || isNearlyAt(distanceM, saysM)) return null;
-  const [calculated, printed] = [distanceM, saysM].map((metres) => `${Math.round(metres)} m`);
+  // Whole metres would be no whole yards.
+  const [calculated, printed] = [distanceM, saysM].map((metres) => `${roundTo(metres, 1)} m`);
   return {
     title: 'Is the distance right?',
     message: `These clicks are for ${calculated}, but the sheet ${targetId} says ${printed}.

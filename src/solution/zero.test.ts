@@ -650,6 +650,19 @@ test('a hit at the zero stands with what speaks for a turned scope since, until 
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test('who has answered that a scope wasn’t zeroed since reads as many clicks as before, at each distance', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(MATCH, 100, '+4.1', '0', { shotCount: '5' });
+  const told = () =>
+    [300, 350, 400, 450, 500, 550, 600].map(
+      (distanceM) => /\d+\sDOWN/.exec(besideClicks(MATCH, distanceM)[1]!)?.[0],
+    );
+  const before = told();
+  expect(new Set(before).size).toBe(2);
+  answer(MATCH, 'NOT ZEROED SINCE');
+  expect(told()).toEqual(before);
+});
+
 test('clicks have a miss at the zero in them once its shooter says that the scope wasn’t zeroed since', () => {
   const { besideClicks, shoot, answer, sent } = withTwoLoads({
     windSpeedKmh: 30,

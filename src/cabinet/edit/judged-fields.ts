@@ -17,7 +17,7 @@ import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { knownForBatch } from '../../reloading/batch/known-rounds';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
-import { besideUsualDoubt, fieldDoubt, valueDoubt } from '../../reloading/editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt, roundBeside, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { isAsWritten } from '../../shared/numbers';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
@@ -92,7 +92,7 @@ export function ofRounds(
     doubtAmong(value, item, document) {
       const known = knownForBatch(item as unknown as ReloadBatchRow, document);
       return (
-        fieldDoubt(fieldKey, value, { ...item, cartridge: known.cartridge }) ??
+        fieldDoubt(fieldKey, value, { ...item, ...roundBeside(known) }) ??
         (batch ? valueDoubt(measured, value, batch) : undefined) ??
         besideUsualDoubt(measured, value, known) ??
         (isOther(value)

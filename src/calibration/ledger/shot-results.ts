@@ -9,6 +9,7 @@ import type {
   CalibrationLedger,
   CalibrationProposal,
   DopeObservation,
+  RoundsShot,
   UsedSolutionShotEvent,
 } from './ledger-types';
 import { isContradicted } from './legacy-evidence';
@@ -34,7 +35,7 @@ export function effectiveObservationForShot(
 }
 
 /** Whether its rounds were none of its load's, or held something else: a result tells nothing of how that flies then. */
-export const isShotWithOthers = ({ otherRounds, heldGrains, heldPowder }: DopeObservation): boolean =>
+export const isShotWithOthers = ({ otherRounds, heldGrains, heldPowder }: Partial<RoundsShot>): boolean =>
   otherRounds !== undefined || !!heldGrains || !!heldPowder;
 
 export function isOfOtherRounds(ledger: CalibrationLedger, shotEventId: string): boolean {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { replacedText } from '../ledger/shot-results';
 import { entriesOf } from '../shots/entry/correction';
@@ -110,6 +111,18 @@ test('after any month of calibrations and edits the clicks are right, and the ne
     for (const month of months) expectRightClicks(copyOf(month));
   }
   expect(months.length).toBeGreaterThan(150);
+});
+
+test.each([
+  ['a colder day explains', 2650, -11, []],
+  ['no warmth explains', 2650, 14, ['muzzleVelocityFps']],
+  ['is faster on a colder day', 2750, -11, ['muzzleVelocityFps']],
+])('a velocity that %s', (_, muzzleVelocityFps, muzzleVelocityTemperatureC, doubted) => {
+  const shooter = createShooter({ load: { ...exampleLoad, muzzleVelocityTemperatureC: 16 } });
+  shooter.calibrate([500, 700, 800]);
+  const load = { ...shooter.load, muzzleVelocityFps, muzzleVelocityTemperatureC };
+  const { doubtful } = calibratedValues(shooter.ledger, shooter.rifle, load);
+  expect(doubtful.flatMap(({ changes }) => changes.map(({ key }) => key))).toEqual(doubted);
 });
 
 test.each([

@@ -6,7 +6,8 @@ import { isSameMounted, mountedOn } from '../../records/rifle/mounted';
 import { asFired } from '../../records/rifle/mounted-since';
 import { type Driven, isOtherRound, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
-import { isOtherVelocity } from '../../records/velocity/other-velocity';
+import { velocityMeasuredAtC } from '../../records/velocity/measured-warmth';
+import { isBeyondWarmth, isOtherVelocity } from '../../records/velocity/other-velocity';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
@@ -129,6 +130,8 @@ export interface KnownBeside {
   confirmedChanges?: readonly string[];
   /** The ledger without the results that were put away. */
   standing?: CalibrationLedger;
+  /** What tells how warm it was when a velocity was measured, where the load doesn't. */
+  chronographSessions?: LocalData['chronographSessions'];
 }
 
 /**
@@ -139,8 +142,9 @@ export function calibratedValues(
   ledger: CalibrationLedger,
   rifle: RifleProfile,
   load: LoadProfile,
-  { confirmedChanges = [], standing = ledger }: KnownBeside = {},
+  told: KnownBeside = {},
 ): InForce {
+  const { confirmedChanges = [], standing = ledger } = told;
   const isOpen = ({ id }: { id: string }) => !confirmedChanges.includes(id);
   const recorded = calculatorValuesOf(rifle, load);
   const calibrated: InForce['calibrated'] = {};
@@ -160,7 +164,7 @@ export function calibratedValues(
     .filter(({ key }) => key in calibrated)
     .map((found) => ({
       found,
-      changes: changesSince(found, inUse, { rifle, load }),
+      changes: changesSince(found, inUse, { rifle, load }, told),
     }))
     .filter(({ changes }) => changes.length > 0)
     .map(({ found: { proposalId, key, value, isRefuted }, changes }) => {
@@ -210,11 +214,39 @@ export interface Pair {
 }
 
 /** What is another one by now than it was when a calibration was shot, as far as that may have gone into what was found. */
-export const changesSince = (found: Found, inUse: ValuesInUse, pair: Pair): DoubtfulValue['changes'] => [
+export const changesSince = (
+  found: Found,
+  inUse: ValuesInUse,
+  pair: Pair,
+  told: KnownBeside = {},
+): DoubtfulValue['changes'] => [
   ...barrelSince(found, pair.rifle),
   ...roundSince(found, pair.load),
-  ...valuesSince(found, inUse, pair),
+  ...valuesSince(found, inUse, pair).filter(
+    ({ key, before, now }) =>
+      key !== 'muzzleVelocityFps' || !isOfWarmth(Number(before), Number(now), found.shot?.load, pair, told),
+  ),
 ];
+
+/** Whether both velocities may be right, because cold powder is slower: then neither was a slip. */
+function isOfWarmth(
+  beforeFps: number,
+  nowFps: number,
+  loadThen: LoadProfile | undefined,
+  { rifle, load }: Pair,
+  { chronographSessions = [], confirmedChanges = [] }: KnownBeside,
+): boolean {
+  const document = { chronographSessions, confirmedChanges: [...confirmedChanges], rifles: [rifle] };
+  const [then, now] = [
+    { fps: beforeFps, of: loadThen ?? load },
+    { fps: nowFps, of: load },
+  ].map(({ fps, of }) => ({ fps, measuredAtC: velocityMeasuredAtC(fps, of, document) }));
+  return (
+    then?.measuredAtC != null &&
+    now?.measuredAtC != null &&
+    !isBeyondWarmth({ ...then, measuredAtC: then.measuredAtC }, { ...now, measuredAtC: now.measuredAtC })
+  );
+}
 
 function barrelSince({ shot, proposalId }: Found, rifle: RifleProfile): ChangedBarrel[] {
   if (!shot || !isOfOtherBarrel(shot, rifle)) return [];

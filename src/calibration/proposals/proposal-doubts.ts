@@ -37,7 +37,7 @@ export function doubtsOfCandidate(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   { rifle, load }: Pair,
-  { standing }: KnownBeside,
+  told: KnownBeside,
 ): string[] {
   const { id: proposalId, baseProfile, evidence } = proposal;
   const { calibrated } = calibratedValues(ledger, rifle, load);
@@ -45,8 +45,8 @@ export function doubtsOfCandidate(
   const shot = kept && asFired(kept, rifle).snapshot;
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
-  const changes = changesSince({ proposalId, foundWith, shot }, inUse, { rifle, load });
-  return doubtTexts(replacedBehind(ledger, proposal, standing), changes, [
+  const changes = changesSince({ proposalId, foundWith, shot }, inUse, { rifle, load }, told);
+  return doubtTexts(replacedBehind(ledger, proposal, told.standing), changes, [
     'Don’t apply it',
     'don’t apply this',
   ]);

@@ -1085,6 +1085,33 @@ test('a photo at the zero says how to zero the scope by all groups there', async
   expect(beside()).toMatch(/^To zero the scope with this load, by your last 6 shots there, turn it to /);
 });
 
+test('a photo of other rounds asks for no turn of the scope for their load, before it is saved or later', async () => {
+  const high = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) } as const;
+  const { finalize } = await openMeasured(
+    {},
+    { shoot: ({ fire }) => fire(100), steps: [...REVIEW_STEPS.slice(0, -1), high] },
+  );
+  const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^To zero the scope with this load, turn it to \d+ DOWN/);
+  press('THESE WERE OTHER ROUNDS');
+  expect(beside()).toMatch(/^It was shot with other rounds, and not with the rounds of its load/);
+  type('What they are called', 'Red box');
+  await finalize();
+  expect(beside()).toMatch(/^It was shot with “Red box”, and not with the rounds of its load/);
+});
+
+test('what former rounds hit asks for no turn of the scope for the load of now', () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  elsewhere(({ fire }) => fire(100));
+  const remade = (load: LoadProfile) => ({ ...load, powderChargeGrains: 1.1 * load.powderChargeGrains });
+  act(() => core.documents.update((document) => ({ ...document, loads: document.loads.map(remade) })));
+  type('Impact vertical', '+8');
+  type('Impact horizontal', '0');
+  save();
+  expect(lastDialog()?.message).toMatch(/Its rounds had .* is kept, and changes no clicks/);
+  expect(lastDialog()?.message).not.toContain('To zero the scope with this load');
+});
+
 test('a photo of a group beside the aim says of the scope what its shooter has said of the wind', async () => {
   const { finalize, answer } = await openMeasured(
     {},

@@ -11,6 +11,7 @@ import { ChoosePair } from '../../records/screens/ChoosePair';
 import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { firedAtText } from '../../records/shot-time';
+import { numberOr } from '../../shared/stored-values';
 import { distanceFirst } from '../../shared/units';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
@@ -206,9 +207,12 @@ const History = memo(function History({
     !isCorrected && begunCorrections.includes(shot.id);
   const unsaved = results.some(isBegun) ? 'unsaved correction · ' : '';
   const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';
-  const confirmed = document.dopeRecords.filter(
-    (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
-  );
+  // Whoever reads it looks for a distance.
+  const confirmed = document.dopeRecords
+    .filter(
+      (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
+    )
+    .sort((one, other) => numberOr(one.distanceM, 0) - numberOr(other.distanceM, 0));
   // What came with a rifle in a file has no shot here.
   const soughtRecord = confirmed.find(({ id }) => id === soughtShotId);
   const [isOpen, toggle] = useFold(soughtShotId !== '' && !soughtRecord);

@@ -10,7 +10,7 @@ import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-res
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/entry/beside-photo';
 import { entriesOnPhoto } from '../shots/entry/correction';
 import { nextClicksText } from '../shots/entry/next-steps';
-import { readRounds, roundsEntries } from '../shots/entry/other-rounds';
+import { otherRoundsText, readRounds, roundsEntries } from '../shots/entry/other-rounds';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { withMeasuredResult } from '../shots/entry/save-result';
 import { flightLedger } from '../shots/flight-ledger';
@@ -23,6 +23,9 @@ import type { ResultForm } from './use-result-form';
 /** Where a result asks for nothing of its own: whoever saved it was promised the next clicks. */
 const NEXT_CLICKS = 'Your next clicks stand on the SOLUTION tab.';
 
+/** What they are called may still be typed. */
+const UNNAMED = { observation: { otherRounds: '' } };
+
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
@@ -32,6 +35,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
+  const { ofOtherRounds } = form;
   // Every key typed into a result would draw the photo again.
   return useMemo(
     () => ({
@@ -67,6 +71,13 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const question = typed && otherThanPhotoQuestion(typed, known, documents.latest().settings);
         if (question) ask(dialogs, question, take, open);
         else take();
+      },
+      otherRounds(shotEventId) {
+        const document = documents.latest();
+        const observation = effectiveObservationForShot(document.calibration, shotEventId);
+        if (!observation) return ofOtherRounds.includes(shotEventId) ? otherRoundsText(UNNAMED) : '';
+        const text = otherRoundsText({ observation });
+        return text && (nextClicksText(document, shotEventId) || text);
       },
       settled(shotEventId) {
         const document = documents.latest();
@@ -109,6 +120,6 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         if (before.current) askOfResult(before.current, shotEventId);
       },
     }),
-    [documents, dialogs, enterResult, askOfResult, noteAtSheet],
+    [documents, dialogs, enterResult, askOfResult, noteAtSheet, ofOtherRounds],
   );
 }

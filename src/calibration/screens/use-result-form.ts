@@ -11,6 +11,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
+import { areOthers } from '../shots/entry/other-rounds';
 import {
   entriesForNextShot,
   FIRST_ENTRIES,
@@ -135,6 +136,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     /** The ids of the shots whose correction was begun. One text: as long as it is the same, nothing else is drawn anew. */
     begunCorrections: ledger.dopeObservations
       .flatMap(({ id, shotEventId }) => (begun[id] ? shotEventId : []))
+      .join(' '),
+    /** The ids of the shots that had other rounds than their load's, as far as that is typed. */
+    ofOtherRounds: Object.keys(begun)
+      .filter((id) => areOthers(begun[id]!))
       .join(' '),
     /** What was typed for a shot so far, whichever one the form shows. */
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { wholeClicks } from '../../ballistics/angles';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
@@ -12,6 +14,7 @@ import { countingDope, dopeRecordCard, loadOfResult, missingDope, recordFacts } 
 import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
+import { askedRad } from './learned/read-sideways';
 import { toldLedger } from './put-away';
 import { dopeHistory, resultCard } from './result-cards';
 import { withWordOnZero } from './zero/word-on-zero';
@@ -69,6 +72,15 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   expect(zeroToSend(settled, rifle, shooter.load)).toBeDefined();
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
+  const settings = { ...document.settings, distanceUnit: 'yd' as const };
+  const inYards = { ...rezeroed, loads: [shooter.load], settings };
+  const [result] = dopeHistory(second.ledger, rifle.id, shooter.load.id);
+  for (const text of [
+    recordFacts(first.dopeRecord!, inYards).join(),
+    dopeRecordCard(first.dopeRecord!, inYards, inYards.rifles[0]!).lines.join(),
+    resultCard(result!, settings, inYards.rifles[0]!).lines.join(),
+  ])
+    expect(text).toMatch(/from the 109\.4\syd/);
 
   const sheet = { targetId: shot.targetId, mode: 'scope-tracking' as const, paperSize: 'a4' as const };
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];
@@ -299,6 +311,50 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   );
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
+});
+
+test('clicks that only a misjudged wind asked for are told to nobody who reads a list, here or in a file', () => {
+  const conditions = { windSpeedKmh: 21.6, windFromClock: 10 };
+  const told = (entries: Partial<ResultEntries>, unmeasured?: Unmeasured) => {
+    const shooter = createShooter({ conditions, unmeasured });
+    const { rifle, load } = shooter;
+    const { solution } = shooter.calculate(800);
+    const windClicks = -wholeClicks(askedRad(solution, rifle.twistDirection), rifle);
+    const shot = shooter.fire(800, undefined, `-${windClicks}`);
+    const { dopeRecord } = shooter.enterResult(shot, entries);
+    const pair = { activeRifleId: rifle.id, activeLoadId: load.id, rifles: [rifle], loads: [load] };
+    const own = { ...document, ...pair, dopeRecords: [dopeRecord!], calibration: shooter.ledger };
+    const copy = personalProfileCopy(JSON.stringify(personalProfileExport(own, { countingDope }))).addTo(
+      document,
+    );
+    const [result] = dopeHistory(shooter.ledger, rifle.id, load.id);
+    const history = resultCard(result!, document.settings, rifle).lines.join();
+    return [own, copy].map((data) => {
+      const [record] = data.dopeRecords as [StoredRecord];
+      const { title, lines } = dopeRecordCard(record, data, data.rifles[0]!);
+      const asked = / (\d+) LEFT clicks/.exec(lines[0]!)?.[1];
+      return {
+        title,
+        isOfSolution: asked && Number(asked) === windClicks,
+        lines: lines.join(),
+        facts: recordFacts(record, data).join(),
+        history,
+      };
+    });
+  };
+  for (const card of told({ impactHorizontal: '+40', shotCount: '1' })) {
+    expect(card.history).toContain('Sideways, a stronger wind than you entered');
+    expect(card).toMatchObject({ title: '800 m by 1 shot', isOfSolution: true });
+    expect(card.lines).toMatch(/Sideways, a stronger wind than you entered, of about \d+ km\/h, does that/);
+    expect(card.facts).toMatch(/right height by \d+ UP at/);
+  }
+  // Nobody knows which wind these clicks would be for.
+  for (const { lines } of told({ impactHorizontal: '+40' }, { examples: ['windSpeedKmh'], outdated: [] }))
+    expect(lines).not.toMatch(/LEFT|RIGHT|\d MOA wind/);
+  for (const { title, lines } of told({ impactHorizontal: '+2' })) {
+    expect(title).toBe('800 m confirmed');
+    expect(lines).not.toContain('Sideways');
+  }
 });
 
 test('a result names its load by what was in its rounds, and by no charge where nobody knows that', () => {

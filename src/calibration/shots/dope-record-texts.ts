@@ -30,8 +30,10 @@ import {
 import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { openTwice } from './flight-ledger';
+import { type OfWind, ofWind } from './learned/quiet-miss';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
+import { SHOTS_OF_GROUP } from './learned/told-miss';
 import { disputedResultText, sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
@@ -150,7 +152,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
   const load = document.loads.find(({ id }) => id === record.loadId);
   const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
-  const [elevationMoa, windMoa] = anglesOf(record, document);
+  const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
   const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
   // Whoever got this result in a file has no shot of it, and may send it on.
   const shotThen = formerZero && (shot ?? sentShotOf(record, rifle, load));
@@ -168,6 +170,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       }),
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
+      ...(ofWind && { ofWind }),
       ...(shotThen && { zeroThen: formerZeroOfShot(document, shotThen) ?? undefined }),
     },
   };
@@ -205,18 +208,34 @@ const slopeOf = (calibration: LocalData['calibration'], record: Stored) => ({
   ),
 });
 
+interface Angles {
+  elevationMoa: unknown;
+  windMoa: unknown;
+  /** What stands in place of the second one, where a wind that was misjudged has made it. */
+  ofWind?: OfWind | null;
+}
+
 /** The angles of a flat record: as its shot was dialled, by what a click is known to be now, unless somebody has edited them. */
-function anglesOf(record: Stored, document: Told): readonly [elevationMoa: unknown, windMoa: unknown] {
+function anglesOf(record: Stored, document: Told): Angles {
   const { calibration } = document;
-  const written = [record.elevationMoa, record.windMoa] as const;
-  const shot = shotIn(calibration, textOf(record.id));
-  if (!shot) return written;
-  const anglesIn = (ledger: LocalData['calibration']) => {
-    const { elevation, wind } = effectiveObservationForShot(ledger, shot.id)?.observedCorrection ?? {};
-    return [elevation?.moa, wind?.moa] as const;
+  const { elevationMoa, windMoa, firedFor } = record;
+  const resultIn = (ledger: LocalData['calibration']) => {
+    const shot = shotIn(ledger, textOf(record.id));
+    const observation = shot && effectiveObservationForShot(ledger, shot.id);
+    const { elevation, wind } = observation?.observedCorrection ?? {};
+    return shot && { shot, observation, elevationMoa: elevation?.moa, windMoa: wind?.moa };
   };
-  const isAsWritten = anglesIn(calibration).every((moa, turret) => moa === written[turret]);
-  return isAsWritten ? anglesIn(withScopesAsKnown(document, calibration)) : written;
+  const saved = resultIn(calibration);
+  if (!saved) return { elevationMoa, windMoa, ofWind: sentOfWind(firedFor) };
+  if (saved.elevationMoa !== elevationMoa || saved.windMoa !== windMoa) return { elevationMoa, windMoa };
+  const { shot, observation, ...angles } = resultIn(withScopesAsKnown(document, calibration))!;
+  return { ...angles, ofWind: observation && ofWind({ shot, observation }) };
+}
+
+/** What its sender’s phone knew of the wind of a result that came in a file. */
+function sentOfWind(firedFor: unknown): OfWind | null {
+  const { why, windMoa } = membersOf(membersOf(firedFor).ofWind);
+  return why ? { why: textOf(why), windMoa: numberOrNull(windMoa) } : null;
 }
 
 /** With what is known by now of the scope that it was fired with. */
@@ -269,12 +288,12 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const [elevationMoa, windMoa] = anglesOf(record, document);
-  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), radians(windMoa));
+  const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
+  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), ofWind ? null : radians(windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
-  const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
+  const formerZero = rifle ? inChosenUnits(formerZeroOf(record, document, rifle), document.settings) : '';
   const snapshot = shotIn(document.calibration, id)?.snapshot;
   const known = measuredThen(record, snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
@@ -294,7 +313,7 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
     click
       ? `dialled ${dialText(shot!.actualInitialDial.elevationClicks, shot!.actualInitialDial.windClicks)} clicks of ${click}`
       : [],
-    !exception && dial ? `centred by ${centredBy}${formerZero}` : [],
+    !exception && dial ? `${ofWind ? 'right height' : 'centred'} by ${centredBy}${formerZero}` : [],
   ].flat();
 }
 
@@ -313,6 +332,14 @@ export const hitsOfBox = (document: Told, boxId: string): string[] =>
     return `${distance} ${whenFiredText(shot)}: ${facts.filter(Boolean).join(', ')}`;
   });
 
+/** A shot or two confirm nothing. */
+function confirmedBy({ id, firedFor }: StoredRecord, { calibration }: Told): string {
+  const shot = shotIn(calibration, id);
+  const group = shot ? effectiveObservationForShot(calibration, shot.id)?.group : membersOf(firedFor).group;
+  const shotCount = numberOr(membersOf(group).shotCount, SHOTS_OF_GROUP);
+  return shotCount < SHOTS_OF_GROUP ? `by ${counted(shotCount, 'shot')}` : 'confirmed';
+}
+
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
@@ -320,9 +347,12 @@ export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Tur
   const { settings } = document;
   const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
-  const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
-  const [elevationMoa, windMoa] = anglesOf(record, document);
-  const clicks = clicksFirst(turret, radians(elevationMoa), radians(windMoa));
+  const standing =
+    exception?.brief ?? (record.confirmed === false ? 'not confirmed' : confirmedBy(record, document));
+  const { elevationMoa, ofWind, ...observed } = anglesOf(record, document);
+  const { windMoa } = ofWind ?? observed;
+  const windRad = ofWind?.windMoa === null ? null : radians(windMoa);
+  const clicks = clicksFirst(turret, radians(elevationMoa), windRad);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
   const told = (value: unknown, unit: string, first: First) =>
@@ -351,9 +381,11 @@ export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Tur
     title: [told(record.distanceM, 'm', distanceFirst), slopeText(slope), standing].filter(Boolean).join(' '),
     lines: [
       exception?.text ??
-        `${clicks}${moa(elevationMoa)} elevation | ${moa(windMoa)} wind${formerZeroOf(record, document, turret)}`,
+        `${clicks}${moa(elevationMoa)} elevation${windRad === null ? '' : ` | ${moa(windMoa)} wind`}${withChosenUnits(formerZeroOf(record, document, turret), settings)}`,
       `${day && `${day} | `}${told(known.temperatureC, 'C', temperatureFirst)} | ${told(known.pressureHpa, 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
-      ...[formerRounds, formerClick].filter(Boolean),
+      ...[!exception && ofWind && withChosenUnits(ofWind.why, settings), formerRounds, formerClick]
+        .filter((line) => !!line)
+        .map(String),
     ],
   };
 }

@@ -25,6 +25,7 @@ import type {
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
+import { ofWind } from './learned/quiet-miss';
 import { centringClicks } from './result-texts';
 import {
   formerClickText,
@@ -235,7 +236,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
   const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
@@ -251,6 +252,9 @@ export function resultCard(
     ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
+    !isTurretTest &&
+      !isShotWithOthers(observation) &&
+      withChosenUnits(ofWind({ shot, observation })?.why ?? '', settings),
     `Fired ${firedAtText(shot)}${formerSetupText(asFired, { rifle, ...now }, settings)}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),

@@ -1,5 +1,5 @@
 import { wholeClicks } from '../../ballistics/angles';
-import { dialText } from '../../ballistics/dial-text';
+import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
@@ -110,15 +110,17 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
 export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> & Partial<RifleProfile>;
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
-export function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
+export function clicksFirst(turret: Turret, elevationRad: number, windRad: number | null): string {
   const dial = dialOnTurret(turret, elevationRad, windRad);
   return dial && `${dial} clicks · `;
 }
 
-/** On both turrets. */
-export function dialOnTurret(turret: Turret, elevationRad: number, windRad: number): string {
-  const clicks = [wholeClicks(elevationRad, turret), wholeClicks(windRad, turret)] as const;
-  return clicks.every(Number.isFinite) ? dialText(...clicks) : '';
+/** On both turrets, or on the one for the height where nothing is to be told of the other. */
+export function dialOnTurret(turret: Turret, elevationRad: number, windRad: number | null): string {
+  const up = wholeClicks(elevationRad, turret);
+  const right = windRad === null ? 0 : wholeClicks(windRad, turret);
+  if (![up, right].every(Number.isFinite)) return '';
+  return windRad === null ? turretText(up, ...TURRET_SIDES.elevationClicks) : dialText(up, right);
 }
 
 export const WEATHER_UNKNOWN = 'The weather of that day is not known.';

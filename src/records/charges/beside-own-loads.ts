@@ -4,6 +4,7 @@ import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { isOneBullet } from '../parts/bullet-names';
+import { roomIn } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
 import type { Recipe } from './known-charge';
 import { powderKinship } from './names/powder-names';
@@ -40,6 +41,23 @@ export function besideOwnLoadsDoubt(
       }
     : undefined;
 }
+
+/** The load whose rounds these surely are, by their charge and powder, or because no case of their own load holds so much. */
+export const loadMadeSo = (
+  grains: number,
+  powder: string,
+  own: Pick<LoadProfile, 'id' | 'cartridge' | 'powderChargeGrains'>,
+  loads: readonly LoadProfile[],
+): LoadProfile | undefined =>
+  isSameCharge(grains, own.powderChargeGrains)
+    ? undefined
+    : loads.find(
+        (load) =>
+          load.id !== own.id &&
+          isPersonalItemVisible(load) &&
+          isSameCharge(grains, load.powderChargeGrains) &&
+          (grains > roomIn(own.cartridge) || powderKinship(load.powder, powder) === 'same'),
+      );
 
 /** The load of another rifle whose charge this one has, where none for its own rifle has as much: in another chamber, it may be too much. */
 export function workedUpElsewhere(recipe: Recipe, loads: readonly LoadProfile[]): LoadProfile | undefined {

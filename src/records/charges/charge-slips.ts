@@ -5,7 +5,14 @@ import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
 import { factOf } from '../plausible/left-over';
 import { GRAINS, type Meant, TENTH } from '../plausible/plausible';
-import { chargeDoubt, isNoCharge, roomIn, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
+import {
+  chargeDoubt,
+  isNoCharge,
+  overfullDoubt,
+  roomIn,
+  tooLittleDoubt,
+  valuesOfLoad,
+} from '../plausible/plausible-load';
 import { isAboveMaximum, type KnownCharge, surelyPublished } from './known-charge';
 import { isSameCharge } from './numbers/charge-words';
 import { decimal } from './numbers/weights-in-words';
@@ -127,6 +134,8 @@ export function besideOwnDoubt(grains: number, known: Compared): Doubt | undefin
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,
     };
   }
+  const overfull = overfullDoubt(grains, valuesOfLoad({ ...known.of?.recipe }));
+  if (overfull) return overfull;
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
     const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge } = known;
     const published = surelyPublished(known);

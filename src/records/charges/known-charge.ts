@@ -144,7 +144,7 @@ export type Recipe = Pick<
   | 'powderChargeGrains'
   | 'acceptedLoadProvenance'
 > &
-  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith' | 'partNames'>>;
+  Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'bulletLengthInches' | 'comparedWith' | 'partNames'>>;
 
 /** What else a recipe's powder or bullet was or is called. */
 export function otherPartNamesOf(

@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import { caseLengthOf } from '../cartridges/case-capacities';
@@ -13,6 +14,8 @@ export const isMeasuredLength = (name: string): name is MeasuredLength =>
 /** What a length is judged beside, as far as it is known. */
 export interface RoundBeside extends Partial<Readonly<Record<MeasuredLength, unknown>>> {
   cartridge?: string;
+  /** How long its bullet is, where somebody has said that. */
+  bulletMm?: number;
 }
 
 /** Fired cases have grown by tenths, and are measured to be trimmed. */
@@ -28,8 +31,11 @@ const soundMm = (name: MeasuredLength, beside: RoundBeside): number =>
 
 /** Why a length can't be that of such a round. Of a part that is longer than the whole, only the part is asked about. */
 function misfit(name: MeasuredLength, mm: number, beside: RoundBeside): string | undefined {
-  const { cartridge = '' } = beside;
+  const { cartridge = '', bulletMm } = beside;
   const caseMm = caseLengthOf(cartridge) ?? Number.NaN;
+  if (name !== 'caseLengthMm' && bulletMm && mm >= caseMm + bulletMm) {
+    return `longer than the case of a ${cartridge} and its bullet together, ${roundTo(caseMm + bulletMm, 2)} mm`;
+  }
   const whole = soundMm('coalMm', beside);
   if (name === 'coalMm') {
     if (mm <= caseMm) return `no longer than the case of a ${cartridge}`;

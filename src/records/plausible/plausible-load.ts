@@ -131,7 +131,7 @@ const canBeMeantFor =
     return isNear && grains <= (caseCapacityOf(load.cartridge) ?? grains) && !tooLittleDoubt(grains, load);
   };
 
-function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
+export function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
   const { cartridge } = load;
   const waterGrains = caseCapacityOf(cartridge);
   if (!waterGrains || chargeGrains <= waterGrains) return undefined;

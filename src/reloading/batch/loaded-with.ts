@@ -59,6 +59,8 @@ export function otherBulletText(rounds: LoadedWith, load: NamedParts | undefined
 /** The recipe of a batch's rounds. What wasn't known when they were loaded, the load has said since. */
 export const recipeOfRounds = (load: Recipe, { powder, bullet, bulletWeightGrains }: LoadedWith): Recipe => ({
   ...load,
+  // Of another bullet, nobody has said how long it is.
+  bulletLengthInches: !bullet || bullet === load.bullet ? load.bulletLengthInches : undefined,
   powder: textOf(powder) || load.powder,
   bullet: textOf(bullet) || load.bullet,
   bulletWeightGrains: bulletWeightGrains || load.bulletWeightGrains,

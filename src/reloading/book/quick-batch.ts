@@ -29,6 +29,7 @@ import {
 } from '../../ui/form/fields';
 import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
 import { notANumber } from '../../ui/form/typed-number';
+import { askingInstead } from '../../ui/form/typed-unit';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
@@ -38,7 +39,7 @@ import type { SeenRecipe } from '../batch/seen-recipe';
 import { chargeDoubt, formerLoadDoubt, leftOutDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
 import { mayHavePowderOf } from '../editor/held-powder';
 import { numberReading } from '../editor/inputs';
-import { besideUsualDoubt, fieldDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt, roundBeside } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
@@ -58,7 +59,7 @@ const number = <Key extends string>(key: Key, label: string, { fieldKey, ...look
 const length = <Key extends string>(key: Key, label: string, fieldKey: string) => ({
   ...number(key, label, { suffix: 'mm', fieldKey }),
   doubt: (value: number, { round, ...known }: KnownOfQuick) =>
-    fieldDoubt(fieldKey, value, { ...round, cartridge: known.cartridge }) ??
+    fieldDoubt(fieldKey, value, { ...round, ...roundBeside(known) }) ??
     besideUsualDoubt({ key: fieldKey, unit: 'mm' }, value, known),
 });
 
@@ -72,6 +73,8 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   /** What came along from another load: nobody has looked at the charge since, and its owner has said which powder it is. */
   moved?: Partial<QuickForm>;
   round?: RoundBeside;
+  /** The other load that has exactly these rounds, and the way of what was typed to that. */
+  madeBy?: { name: string; move(): void };
   /** A batch of this lot and day that is there already: paper is easily typed off twice, and only its lot stands on a box. */
   twin?: ReloadBatchRow;
   /** The other load that this one is of, for the same rifle; empty for the form's own. */
@@ -118,7 +121,7 @@ function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad'>,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy'>,
 ): KnownOfQuick => {
   const typed = [
     readNumber(form.charge),
@@ -145,14 +148,32 @@ const besideRounds = (judge: typeof nameDoubt) => ({
 
 const POWDER = textField('powder', 'Powder');
 
+/** Rounds are easily written down under the load in use. What asks for an answer of its own comes first. */
+function orOfOtherLoad(doubt: Doubt | undefined, { madeBy, moved }: KnownOfQuick): Doubt | undefined {
+  const isAskedFirst = doubt && (doubt.answers || doubt.kept || doubt.needsUnit || doubt.mayStand === false);
+  if (!madeBy || moved?.charge !== undefined || isAskedFirst) return doubt;
+  const { name, move } = madeBy;
+  const question = `${name} has exactly that. Is this a batch of it?`;
+  return {
+    ...doubt,
+    message: doubt ? askingInstead(doubt.message, question) : question,
+    answers: [{ label: `YES, OF ${name.toUpperCase()}`, keeps: [], leads: move }],
+    kept: 'NO, OF THIS LOAD',
+    isFault: true,
+  };
+}
+
 const CHARGE = {
   ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
   doubt: (charge: number, known: KnownOfQuick): Doubt | undefined =>
     jarDoubt(charge, known, POWDER) ??
-    withSoundOffer(
-      chargeDoubt(charge, known, null) ??
-        (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
-      charge,
+    orOfOtherLoad(
+      withSoundOffer(
+        chargeDoubt(charge, known, null) ??
+          (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
+        charge,
+        known,
+      ),
       known,
     ),
 };

@@ -55,6 +55,13 @@ const measuredDoubt = (
     ? namedMeasureDoubt(label, value, unit ?? '')
     : fieldDoubt(key, value);
 
+/** What is known of rounds before anybody has measured them. */
+export const roundBeside = ({ cartridge, of }: KnownCharge): RoundBeside => {
+  const inches = of?.recipe.bulletLengthInches;
+  const isSound = !!inches && !doubtOf('bulletLengthInches', inches);
+  return { cartridge, ...(isSound && { bulletMm: inches * MM_PER_INCH }) };
+};
+
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
 const FAR_OFF = 3;
 const SLIPS = [0.1, 0.01, 10];
@@ -110,12 +117,12 @@ export function besideUsualDoubt(
   known: KnownCharge,
 ): Doubt | undefined {
   const { key, unit } = field;
-  const { lengths, touching, cartridge } = known;
+  const { lengths, touching } = known;
   const asCharge = asChargeDoubt(field, value, known);
   if (asCharge) return asCharge;
   const length = LENGTHS[key];
   if (!length || unit !== 'mm' || typeof value !== 'number') return undefined;
-  const doubt = roundLengthDoubt(length, value, { cartridge });
+  const doubt = roundLengthDoubt(length, value, roundBeside(known));
   if (doubt || !isSeatedLength(key)) return doubt;
   return (
     (lengths && unusualLengthDoubt(value, lengths[key], lengths.rounds)) ??

@@ -7,6 +7,7 @@ import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plau
 import { textOf } from '../../shared/stored-values';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { isLowConfidence } from '../batch/cell';
+import { roundBeside } from '../editor/value-doubts';
 import type { ReloadPhotoDraft } from './draft';
 import { rowsForReloadPhotoDraft } from './draft';
 import {
@@ -79,7 +80,7 @@ export function photoCellDoubt(
     meant === 'loadedAt'
       ? AS_DATE.doubt(textOf(row[meant]))
       : isMeasuredLength(meant)
-        ? roundLengthDoubt(meant, row[meant], { ...row, cartridge: known.cartridge })
+        ? roundLengthDoubt(meant, row[meant], { ...row, ...roundBeside(known) })
         : measure && doubtOf(measure, row[meant]);
   const ofWords = WORDS[column]?.(textOf(row[column]), {
     ...known,

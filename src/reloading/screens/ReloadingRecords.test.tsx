@@ -370,6 +370,48 @@ test('a load whose charge stands only in its notes is warned of where its rounds
   screen.getByText(warning);
 });
 
+test('rounds that no case of their load holds are asked about, and move to the load that has them', async () => {
+  const { documents, answer } = openPage();
+  const [small, large] = ['.243 Winchester', '.300 Winchester Magnum'] as const;
+  const bought = { cartridge: small, powderChargeGrains: 0, bulletLengthInches: 1.114 };
+  const own = {
+    ...{ id: 'load-2', rifleId: 'rifle-2', name: 'My 200s' },
+    ...{ cartridge: large, powder: 'H', powderChargeGrains: 74.5 },
+  };
+  await act(async () =>
+    documents.update(({ rifles: [rifle], loads: [load], ...document }) => ({
+      ...document,
+      rifles: [
+        { ...rifle!, caliber: small },
+        { ...rifle!, id: 'rifle-2', name: 'Mountain', caliber: large },
+      ],
+      loads: [
+        { ...load!, ...bought },
+        { ...load!, ...own },
+      ],
+    })),
+  );
+  type('Lot / batch', 'M-7');
+  type('Powder charge', '74.5');
+  type('Powder', 'Hollis 4831');
+  type('COAL', '84.84');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  screen.getByText(
+    /^74.5.gr of powder is more than a .243 Winchester holds.*My 200s.* Is this a batch of it\?$/,
+  );
+  screen.getByText(
+    /^84.84 mm is longer than the case of a .243 Winchester and its bullet together, 80.24 mm/,
+  );
+  await press('YES, OF MY 200S FOR MOUNTAIN');
+  await act(async () => answer('Hollis 4831'));
+  await press('SAVE QUICK BASIC BATCH');
+  await press('Keep 74.5 as Powder charge');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadId: 'load-2', lot: 'M-7', powder: 'Hollis 4831', powderChargeGrains: 74.5, coalMm: 84.84 },
+  ]);
+});
+
 test.each(['spring ’22', '2/24'])(
   'a box that is entered twice is asked about, also where only its month is known: %s',
   async (date) => {

@@ -1110,8 +1110,19 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('15')).toBe(15);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
   expect(angle()).toBe(-15);
-  // The side stays until another one is named.
-  expect(typeByKeys('20')).toBe(-20);
+  // The side stays until another one is named, and is asked about: the next target may lie above.
+  expect(typeByKeys('16')).toBe(-16);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('25')).toBe(-25);
+  screen.getByText('DOWN is still chosen from before. If that is right, press DOWN.');
+  fireEvent.click(screen.getByRole('button', { name: 'Change Shot angle to 25 UP' }));
+  expect(angle()).toBe(25);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('20 down')).toBe(-20);
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
+  expect(typeByKeys('30')).toBe(-30);
+  fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('12 up')).toBe(12);
   expect(typeByKeys('15 deg')).toBe(15);
   expect(typeByKeys('15° down')).toBe(-15);

@@ -26,6 +26,8 @@ export interface PhotoResults {
   fired?: (shotEventId: string) => number | null;
   /** Leads to where the result of a shot is typed, with what was measured of it. */
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
+  /** Why the photo of a shot tells nothing of its load: other rounds were shot, as is typed or saved of them. Empty where they were its own. */
+  otherRounds?: (shotEventId: string) => string;
   /** What counts in place of what the photo of a shot asks for at the zero, by what was shot or said there besides; empty while that counts. */
   settled?: (shotEventId: string) => string;
   /** What the saved result of a shot says of the zero, with all that its shooter answered; undefined before it is saved. */

@@ -48,6 +48,8 @@ export interface Measured {
   signs?: SignDoubt | null;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
+  /** Why it says nothing of the shot's load, where that is so. */
+  otherRounds?: string;
   /** Why the scope isn't to be zeroed by it alone, or not any more. */
   settled?: string;
   /** What its saved result says of the zero. */
@@ -110,12 +112,13 @@ function beyondText(shot: PhotographedShot | undefined): string {
 /** What the group asks for, and how to zero the scope by it: whoever is to leave that as it is reads no clicks to dial. */
 function correctionLines(
   { vertical, horizontal }: CorrectionClicks,
-  { shot, group, settled, atZero, next }: Omit<Measured, 'target' | 'marks'>,
+  { shot, group, otherRounds, settled, atZero, next }: Omit<Measured, 'target' | 'marks'>,
 ): string[] {
   // Earlier releases have kept half a click otherwise than the history tells it.
   const [up, right] = [roundedClicks(vertical), roundedClicks(horizontal)];
   const asked = `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
   const correction = `Correction: ${asked}${beyondText(shot)}`;
+  if (otherRounds) return [correction, otherRounds];
   const missing = atZero ?? (shot && missingOnPhoto(shot, group));
   const isCentred = up === 0 && right === 0;
   if (!missing) return next && !isCentred ? [correction, next] : [correction];

@@ -93,7 +93,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (misses.length === 0) {
     if (against) return against;
     const quiet = quietMiss(document, solution);
-    if (quiet && isThis(quiet)) return wasCentred(quiet, true) ? '' : quiet.why;
+    if (quiet && isThis(quiet)) return wasCentred(quiet, true) && !quiet.isWindWrong ? '' : quiet.why;
     const isBeside = observation?.observedCorrection && wasBeside({ shot, observation }, 'elevation');
     return isBeside ? askedByAllText(learned) : '';
   }

@@ -112,7 +112,7 @@ export const roundsShotText = ({ otherRounds, ...held }: RoundsShot): string =>
   [otherRounds && `“${otherRounds}”`, heldRoundText(held)].filter(Boolean).join(' with ') || 'other rounds';
 
 /** Why a result tells nothing of its load; empty where it does. */
-export const otherRoundsText = ({ observation }: Pick<ShotResult, 'observation'>): string =>
+export const otherRoundsText = ({ observation }: { observation: Partial<RoundsShot> }): string =>
   isShotWithOthers(observation)
     ? `It was shot with ${roundsShotText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`
     : '';

@@ -75,10 +75,10 @@ const isVelocityOpen = (
 ): boolean => (areSessionsRead ? velocityGap(load, document, rifle) !== undefined : !takenVelocityOf(load));
 
 const isG7InDoubt = (
-  { calibration, confirmedChanges }: LocalData,
+  { calibration, confirmedChanges, chronographSessions }: LocalData,
   rifle: RifleProfile,
   load: LoadProfile,
 ): boolean =>
-  calibratedValues(calibration, rifle, load, { confirmedChanges }).doubtful.some(
+  calibratedValues(calibration, rifle, load, { confirmedChanges, chronographSessions }).doubtful.some(
     ({ key, isKept }) => key === 'bcG7' && !isKept,
   );

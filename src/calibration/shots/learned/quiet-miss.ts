@@ -1,8 +1,9 @@
-import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { firedAt } from '../../../records/shot-time';
@@ -15,7 +16,7 @@ import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
-import { readSideways } from './read-sideways';
+import { isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -52,13 +53,14 @@ export function quietMissOf(
       : heightText(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
-  const why = wasCentred(result, true)
-    ? otherClicksText(result, solution, missingRad)
-    : besideText(result, solution, missingRad);
+  const ofHit = windOfHitText(result);
   const isWindWrong =
-    windText(result) !== '' &&
+    (ofHit || windText(result)) !== '' &&
     isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
     inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
+  const why = wasCentred(result, true)
+    ? (isWindWrong && ofHit) || otherClicksText(result, solution, missingRad)
+    : besideText(result, solution, missingRad);
   return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
@@ -227,31 +229,76 @@ function windText(result: ShotResult): string {
   // Whoever dialled other clicks than the solution’s went where these sent it.
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
   if (Math.abs(missedRad) > openRad) return OF_GUST;
-  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
+  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM), MISSED);
+}
+
+/** The same of a hit with other wind clicks than the calculated ones: the next solution would be for the wind that was entered. */
+function windOfHitText(result: ShotResult, told = HIT): string {
+  const { shot, observation } = result;
+  const read = wasCentred(result, true) ? readSideways(result) : null;
+  const chanceRad = Math.max(
+    leastMissRad(observation.group, shot.target.distanceM),
+    SURELY_OTHER_CLICKS * clickRadians(shot.actualInitialDial),
+  );
+  const { calculation, rifle } = shot.snapshot;
+  const driftRad = againstSpinDriftRad(calculation, rifle.twistDirection);
+  // Many leave out the spin drift, which is only estimated.
+  const isOther = read && [0, driftRad].every((rad) => Math.abs(read.missedRad + rad) >= chanceRad);
+  return isOther ? enteredWindText(shot, read.missedRad, chanceRad, told) : '';
+}
+
+/** What a result says of the wind turret that went beside, and not by its scope: the clicks that would have centred it are for no other group. */
+export interface OfWind {
+  why: string;
+  /** What the wind that was entered asks for; null where that isn’t known, or nobody can tell whether it was the scope. */
+  windMoa: number | null;
+}
+
+export function ofWind(result: ShotResult): OfWind | null {
+  const { shot, observation } = result;
+  // At the zero, a miss may be the scope’s.
+  const isOpen = !observation.observedCorrection || tellsOfZero(shot);
+  const why = isOpen ? '' : windText(result) || windOfHitText(result, HAD_HIT);
+  if (!why) return null;
+  const read = readSideways(result);
+  const isMisjudged = read !== null && !isBeyondWind(read);
+  const { calculation, rifle } = shot.snapshot;
+  const askedRad = solvedWithDrift(calculation, rifle.twistDirection);
+  return { why, windMoa: isMisjudged ? askedRad / RADIANS_PER_MOA : null };
 }
 
 /** Today’s clicks may be others than those that were fired: it says nothing of either number. */
-const STAYS = 'it asks for no other wind clicks.';
+const MISSED = { does: 'does that', so: ': it asks for no other wind clicks.' };
+const HIT = { does: 'asks for the clicks that hit', so: ': enter it for the next ones.' };
+const HAD_HIT = { does: 'asked for the clicks that hit', so: '.' };
+
+/** Less is what both numbers were rounded to. */
+const SURELY_OTHER_CLICKS = 1.5;
 
 /** Less than a click at any distance: a wind from ahead or behind. */
 const NO_CROSSWIND_RAD = 1e-6;
 
 /** What the wind must have been, beside the one that was entered. */
-function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceRad: number): string {
+function enteredWindText(
+  shot: UsedSolutionShotEvent,
+  missedRad: number,
+  chanceRad: number,
+  { does, so }: typeof MISSED,
+): string {
   const { environment, calculation } = shot.snapshot;
   const { windageRadSigned } = calculation;
   if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: ${STAYS}`;
+    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} ${does}${so}`;
   }
   const share = 1 + missedRad / windageRadSigned;
   if (share <= 0) {
     return Math.abs(missedRad + windageRadSigned) < chanceRad
-      ? `Sideways, it went about as in calm air: ${STAYS}`
-      : 'Sideways, no wind from the side that you entered does that: it came from the other one, or the scope is off. A group in calm air tells.';
+      ? `Sideways, it went about as in calm air${so}`
+      : `Sideways, no wind from the side that you entered ${does}: it came from the other one, or the scope is off. A group in calm air tells.`;
   }
   const speedKmh = Math.round(share * environment.windSpeedKmh);
   const speed = speedKmh > 0 ? `, of about ${speedKmh} km/h,` : '';
-  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} does that: ${STAYS}`;
+  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} ${does}${so}`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret needs no reason once its clicks are the ones to dial. */

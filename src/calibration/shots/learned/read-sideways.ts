@@ -4,6 +4,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
 import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import { unroundedRad } from '../../../ballistics/unrounded';
 import type { RifleProfile } from '../../../records/record-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import type { Beside } from './wind-or-scope';
@@ -51,6 +52,13 @@ export const askedRad = (
   solution: BallisticSolution,
   twistDirection: RifleProfile['twistDirection'],
 ): number => solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
+
+/** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
+export const solvedWithDrift = (
+  solution: BallisticSolution,
+  twistDirection: RifleProfile['twistDirection'],
+): number =>
+  solution.calibrationAdjustment ? unroundedRad(solution).wind : askedRad(solution, twistDirection);
 
 /** Whether it went farther from where a scope that is off by so much sends it than its wind is usually misjudged by. */
 export const isBeyondWind = ({ missedRad, openRad }: SidewaysResult, scopeRad = 0): boolean =>

@@ -1,14 +1,13 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { unroundedRad } from '../../../ballistics/unrounded';
-import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import type { LoadProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
 import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { missEverywhere } from './miss-everywhere';
-import { askedRad, isBeyondWind, readBeside, type SidewaysResult } from './read-sideways';
+import { askedRad, isBeyondWind, readBeside, type SidewaysResult, solvedWithDrift } from './read-sideways';
 import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, shotCountOf, toldMiss } from './told-miss';
 import { scopeBeside } from './wind-or-scope';
 
@@ -130,10 +129,3 @@ const isInWindOf =
 
 const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
   results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
-
-/** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
-const solvedWithDrift = (
-  solution: BallisticSolution,
-  twistDirection: RifleProfile['twistDirection'],
-): number =>
-  solution.calibrationAdjustment ? unroundedRad(solution).wind : askedRad(solution, twistDirection);

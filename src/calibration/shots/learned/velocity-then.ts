@@ -2,7 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
-import { isOtherVelocity } from '../../../records/velocity/other-velocity';
+import { FASTER_PER_C, isBeyondWarmth, isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -32,8 +32,7 @@ interface Velocity {
 
 /** Warm powder is faster: by less than two sessions differ, within so many degrees. */
 const AS_WARM_C = 5;
-/** Few loads gain more with each degree, or with each per cent of powder, in fps. */
-const FASTER_PER_C = 3;
+/** The same with each per cent of powder. */
 const FASTER_PER_PERCENT = 30;
 const USUALLY_FASTER_PER_C = 1.5;
 
@@ -86,10 +85,7 @@ export function velocitiesThen(
   // Another lot, a barrel that was shot in, or a chronograph that was off: where the shots hit tells which.
   const isOfOtherRounds =
     then.measuredAtC !== null && now.measuredAtC !== null
-      ? isOtherVelocity(
-          then.fps - now.fps,
-          asPowderAllows(then.fps - now.fps, [FASTER_PER_C * (then.measuredAtC - now.measuredAtC)]),
-        )
+      ? isBeyondWarmth({ ...then, measuredAtC: then.measuredAtC }, { ...now, measuredAtC: now.measuredAtC })
       : wasTrue(then, ofShot) && wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
   if (isOfOtherRounds) return [...new Set([now.fps, inWarmthOf(then, ofShot), inWarmthOf(said, ofShot)])];
   const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);

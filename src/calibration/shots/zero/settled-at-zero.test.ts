@@ -30,6 +30,10 @@ const withRifle = (change: Partial<Shooter['rifle']>) => (document: LocalData) =
   ...document,
   rifles: document.rifles.map((rifle) => ({ ...rifle, ...change })),
 });
+const withLoad = (change: Partial<Shooter['load']>) => (document: LocalData) => ({
+  ...document,
+  loads: document.loads.map((load) => ({ ...load, ...change })),
+});
 const shotAgain = (distanceM: number, impactVertical: string) => (document: LocalData, shooter: Shooter) => {
   shooter.enterResult(shooter.fire(distanceM), { impactVertical });
   return document;
@@ -60,6 +64,11 @@ test.each([
   ['its scope was zeroed on another rifle', zeroedElsewhere, /on another rifle since/],
   ['the load was confirmed', zeroed(false), /^Done: this load hits/],
   ['another shot at the zero', shotAgain(100, '0'), /go by that result/],
+  [
+    'the load got more powder',
+    withLoad({ powderChargeGrains: 45 }),
+    /^Its rounds had .* The load has others/,
+  ],
   ['another zero distance', withRifle({ zeroDistanceM: 200 }), /zero was changed since/],
 ])('what a photo asked for at the zero, after %s', (_, later, said) => {
   expect(saidAfter(later)).toMatch(said);

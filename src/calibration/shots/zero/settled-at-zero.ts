@@ -1,14 +1,19 @@
+import type { LocalData } from '../../../document/local-data';
 import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { formerRoundsNote } from '../entry/other-rounds';
 import { flightLedger } from '../flight-ledger';
 import { isSameSighting, sightingOf } from '../scope/sighting';
 import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 
 /** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
-export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): string {
-  const { calibration, rifles } = document;
+export function settledAtZero(
+  document: Zeroed & Pick<LocalData, 'loads'>,
+  shot: UsedSolutionShotEvent,
+): string {
+  const { calibration, rifles, loads } = document;
   const { rifle, load, calculation } = shot.snapshot;
   const zeroings = knownZeroings(document);
   const last = lastZeroResult(flightLedger(document), zeroings, shot);
@@ -27,6 +32,11 @@ export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): st
   }
   if (word)
     return word.isNew ? 'Done: the scope was zeroed since.' : 'Done: this load hits at the zero by now.';
+  const otherRounds = formerRoundsNote(
+    shot.snapshot,
+    loads.find(({ id }) => id === load.id),
+  );
+  if (otherRounds) return otherRounds;
   const inputs = rifles.find(({ id }) => id === rifle.id);
   const then = { ...calculation.inputs, ...mountedOn(rifle) };
   if (inputs && !isSameSighting(then, sightingOf(document, { rifleId: rifle.id, inputs }))) {

@@ -76,6 +76,8 @@ test.each<[string, string[], string[]]>([
   ['Kestrel N 150', ['Kestrel N 150', 'N150', MERLIN], ['Kestrel N 150', 'N150']],
   ['Kestrel N7', ['Kestral N7', 'Kestrel N7', 'Kestrel N8'], ['Kestrel N7']],
   ['Kestrel 43 gr', ['Kestrel N 150', MERLIN], ['Kestrel N 150', MERLIN]],
+  // Its owner wrote down no more of that tin.
+  ['Shoulder bump: 0.05 mm', ['H'], []],
 ])('“%s” tells of %j: %j', (text, powders, named) => {
   expect(powdersNamedIn(text, powders)).toEqual(named);
 });

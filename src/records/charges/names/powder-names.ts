@@ -347,7 +347,9 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
   const words = bare === '' ? [] : wordsIn(name);
   // "Shot well" names no Ramshot.
   const isBegun = (each: string) =>
-    words.some((_, from) => words.slice(from).join('').startsWith(each)) || each.includes(bare);
+    words.some((_, from) => words.slice(from).join('').startsWith(each)) ||
+    // One that is only called “H” stands in no other word.
+    ((bare.length > 2 || /\d/.test(bare)) && each.includes(bare));
   // Other numbers than the powder's are weights, lots and distances.
   return phrases
     .filter(

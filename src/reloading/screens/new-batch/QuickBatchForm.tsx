@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
+import { loadMadeSo } from '../../../records/charges/beside-own-loads';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile } from '../../../records/record-types';
@@ -103,12 +104,19 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const twinsLoad = useDocument((document) =>
     twin && twin.loadId !== load.id ? loadBesideOthers(document, twin.loadId) : '',
   );
+  const madeBy = useDocument(({ loads }) =>
+    loadMadeSo(readNumber(texts.charge) ?? 0, texts.powder, seenLoad, loads),
+  );
+  const nameOfMade = useDocument((document) => (madeBy ? loadBesideOthers(document, madeBy.id) : ''));
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
     known: isAskedAnew ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin, twinsLoad }),
+    subject: knownOfQuick(known, texts, {
+      ...{ asLoad: ofLoad, moved, twin, twinsLoad },
+      madeBy: madeBy && { name: nameOfMade, move: () => moveTo(madeBy) },
+    }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
@@ -135,6 +143,16 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
       showQuickFormFirst(unsaved, form);
       beginQuickBatch(form.loadId);
     }
+  }
+  /** What was typed is of another load. */
+  function moveTo(other: LoadProfile) {
+    const ports = { document: documents.latest(), dialogs: platform.dialogs };
+    settleQuickMove(other, { name, loadId: load.id, typed, held }, ports, ({ typed, ...beside }) => {
+      unsaved.keep(nextQuickForm(unsaved, other.id), { ...typed, ...beside, loadId: other.id });
+      unsaved.keep(name, null);
+      setBegun({ name, loadId: load.id, typed: {} });
+      beginQuickBatch(other.id);
+    });
   }
   function takeAlong(form: BegunQuickForm) {
     const ports = { document: documents.latest(), dialogs: platform.dialogs };

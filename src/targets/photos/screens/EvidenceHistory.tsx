@@ -105,10 +105,12 @@ export function EvidenceHistory({
           const role = shot && !isRecord && roleNote(shot, target);
           const note = isOutdated ? OUTDATED[standing] : role;
           const { group, annotations: marks } = evidence;
+          const otherRounds = shot && results.otherRounds?.(shot.id);
           const settled = shot && results.settled?.(shot.id);
           const atZero = shot && results.atZero?.(shot.id);
           const next = shot && results.next?.(shot.id);
-          const measured = group && { target, marks, signs, group, shot, settled, atZero, next, isOutdated };
+          const told = { otherRounds, settled, atZero, next, isOutdated };
+          const measured = group && { target, marks, signs, group, shot, ...told };
           const texts = measured && measuredTexts(measured, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>

@@ -90,6 +90,7 @@ export function ResultStep({
                 marks: draft,
                 group: result.group,
                 shot,
+                otherRounds: results.otherRounds?.(shot.id),
                 settled: results.settled?.(shot.id),
                 atZero: results.atZero?.(shot.id),
                 next: results.next?.(shot.id),
