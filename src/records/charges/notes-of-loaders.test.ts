@@ -356,6 +356,9 @@ A44, bx-43, LC-44 cases, #45
 4-16x44 scope, brass from a 6.5x47
 12:45, 2026-44, 2026-11-12, 26/11/2026
 Tel 0171-44-45
+took 45-50 min, 8:30-10:45
+week 44/45, page 44-46
+50/50 mix of old and new brass, 45-70 for Jim
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */

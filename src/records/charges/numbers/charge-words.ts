@@ -56,7 +56,8 @@ const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 const TENTHS = /^\d{2,3}[.,]\d{1,2}$/;
 const GRAMS = /^\d[.,]\d{2,3}$/;
 const GROUP = new RegExp(word('groups?|gruppen?|groep(?:en)?|grupper?|groupes?|gruppo|grupo'), 'iu');
-const WHOLE = /^\d{2,3}$/;
+/** Shots and distances come in hundreds. */
+const WHOLE = /^(?!\d00$)\d{2,3}$/;
 
 /** Numbers of this form that nothing around them says to be anything else. */
 const openNumbers = (

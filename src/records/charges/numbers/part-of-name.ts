@@ -5,11 +5,13 @@ import type { Around } from './around';
 // Which numbers belong to a name: of a lot, a day, a cartridge or a scope. Whatever else is written without a gap, as in "20x46", "46/168" or
 // "H540-46", may be a charge.
 
-/** "Lot 43-12", "Box:43"; but "problemlos 46" names no lot. */
+const LABELS = [
+  '(?:bullet|powder|primer)?lot|(?:geschoss|pulver|zünder)?los|no|nr|page|week|kw|es|sd',
+  'shelf|drawer|stand|regal|fach|hylla',
+].join('|');
+/** "Lot 43-12", "Box:43"; but "problemlos 46" names no lot, and "box 1/46" may tell of a box and its charge. */
 const LABEL = new RegExp(
-  `(?:${word('(?:bullet|powder|primer)?lot|(?:geschoss|pulver|zünder)?los')}[\\s.:-]*(?:(?:${LETTER}|\\d)+[/-])*|${word(
-    `${LETTER}*box|lane|no|nr|page|week|kw|es|sd|shelf|drawer|stand|regal|fach|hylla`,
-  )}[\\s.:-]*|#)$`,
+  `(?:${word(LABELS)}[\\s.:-]*(?:(?:${LETTER}|\\d)+[/-])*|${word(`${LETTER}*box|lane`)}[\\s.:-]*|#)$`,
   'iu',
 );
 /** Reading all that stands before each number would hold up typing. */
@@ -34,10 +36,15 @@ const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
 const MONTH = '(?:0?[1-9]|1[0-2])';
 /** Many load 40 gr, and nobody in 2040. */
 const YEAR = '(?:(?:19|20)\\d\\d|[0-3]\\d)';
+const TIME = '(?:[01]?\\d|2[0-3])(?::[0-5]\\d){1,2}';
 const NAMES: readonly RegExp[] = [
   new RegExp(`^(?:${DAY}[/-]${MONTH}|${MONTH}[/-]${DAY})(?:[/-]${YEAR})?$`),
   /^20[0-3]\d-\d\d(?:-\d\d)?$/,
-  /^(?:[01]?\d|2[0-3])(?::[0-5]\d){1,2}$/,
+  new RegExp(`^${TIME}(?:-${TIME})?$`),
+  // Two halves of something.
+  /^50[/:]50$/,
+  // Cartridges that were first loaded with so much black powder.
+  /^(?:30-40|38-55|40-65|44-40|45-[679]0)$/,
   // Phone numbers begin so.
   /^0\d/,
   // "4-16x44" is a scope. Nobody loads 6.5 rounds: "6.5x47" is a cartridge.

@@ -29,6 +29,13 @@ const nextOf = (behind: string): string => {
   return word ?? dash;
 };
 
+const RANGE = /^-(\d+)/;
+/** "45-50 min": what stands behind both ends is said of either. */
+const nextOfRange = ({ number, behind }: WrittenNumber): string => {
+  const [range = '', end = ''] = RANGE.exec(behind) ?? [];
+  return nextOf(Number(end) > number ? behind.slice(range.length) : behind);
+};
+
 const MONEY = /[€$£]\s*$/;
 const CURRENCY =
   /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|fran(?:ken|cs?)|gbp|quid)(?:\/\p{L}+)?$/iu;
@@ -55,13 +62,15 @@ const areSeveral = (at: WrittenNumber): boolean =>
   !(at.number % 10 === 0 && TENS_BEFORE.test(at.before)) &&
   !clausesAround(at).some((words) => TIMED.test(words));
 
-/** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
+/** Either number of "46x20" may be the charge; that of "46x 43.5" surely is the second. */
 const TIMES_WHOLE = new RegExp(`^\\s*[x×]\\s*\\d+(?![.,]?\\d|[\\s-]*${UNIT})`, 'i');
+
+/** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
   /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|hits?|treffer|träffar|treff|impacts?|impactos?|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|cartouches?|cartuchos?|cartucce|grad(?:er?|en|os)|degrés)$/iu;
 
 /** "46/50 hits", "Treffer: 46/50" */
-const HITS = 'hits?|treffer|träffar|treff|impacts?|impactos?|score';
+const HITS = 'hits?|treffer|träffar|treff|impacts?|impactos?|score|points|punkte|ringe';
 const SCORE_BEHIND = new RegExp(`^(?:/\\d+)?\\s+${word(HITS)}`, 'iu');
 const SCORE_BEFORE = new RegExp(`${word(HITS)}[\\s:]*(?:\\d+/)?$`, 'iu');
 
@@ -116,13 +125,17 @@ export const mayBeAdded = ({ number, unit }: WrittenNumber): boolean =>
 const MEANINGS = {
   measure: (at: WrittenNumber) =>
     MONEY.test(at.before) ||
-    (at.percent ? isOtherShare(at) : isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
+    (at.percent ? isOtherShare(at) : isOtherUnit(nextOfRange(at)) && !areSeveral(at)),
   name: isPartOfName,
-  count: ({ mayCount, before, behind }: WrittenNumber) =>
-    mayCount &&
-    ((COUNTED.test(nextOf(behind)) && !TIMES_WHOLE.test(behind)) ||
-      [OF_THEM, SCORE_BEHIND].some((counted) => counted.test(behind)) ||
-      [COUNTED_BEFORE, SCORE_BEFORE].some((counted) => counted.test(before))),
+  count: (at: WrittenNumber) => {
+    const { mayCount, before, behind } = at;
+    return (
+      mayCount &&
+      ((COUNTED.test(nextOfRange(at)) && !TIMES_WHOLE.test(behind)) ||
+        [OF_THEM, SCORE_BEHIND].some((counted) => counted.test(behind)) ||
+        [COUNTED_BEFORE, SCORE_BEFORE].some((counted) => counted.test(before)))
+    );
+  },
   setting: (at: WrittenNumber) =>
     !at.unit &&
     (lastNamed(clausesAround(at)[0]) === 'otherNumber' ||
