@@ -356,6 +356,8 @@ A44, bx-43, LC-44 cases, #45
 4-16x44 scope, brass from a 6.5x47
 12:45, 2026-44, 2026-11-12, 26/11/2026
 Tel 0171-44-45
+SHA-256 11cc035553248c36f2cae6ebb74ec20b1e6fd06b36f975980201d14862bcf45d
+run 3f0c1d44-46ab-4c45-9e44-0a1b2c3d4e45
 took 45-50 min, 8:30-10:45
 week 44/45, page 44-46
 50/50 mix of old and new brass, 45-70 for Jim

@@ -32,6 +32,14 @@ const TIMES = '\\s*[x×]\\s*';
 const JOINED_BEFORE = new RegExp(`(?<!${LETTER}|\\d)(?:\\d+(?:[.,]\\d+)?(?:${TIMES}|[/:-]))+$`, 'iu');
 const JOINED_BEHIND = new RegExp(`^(?:(?:${TIMES}|[/:-])\\d+(?:[.,]\\d+)?)+`, 'i');
 
+const WORD_BEFORE = new RegExp(`(?:${LETTER}|[\\d-])*$`, 'u');
+const WORD_BEHIND = new RegExp(`^(?:${LETTER}|[\\d-])*`, 'u');
+const LETTER_BESIDE_DIGIT = new RegExp(`\\d(?!x)${LETTER}|(?!x)${LETTER}\\d`, 'giu');
+
+/** "11cc035553248c36f2ca": machines call files and records so, and write that into notes. */
+const isOfMachine = (word: string): boolean =>
+  word.length >= 16 && (word.match(LETTER_BESIDE_DIGIT)?.length ?? 0) >= 4;
+
 const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
 const MONTH = '(?:0?[1-9]|1[0-2])';
 /** Many load 40 gr, and nobody in 2040. */
@@ -58,6 +66,7 @@ export function isPartOfName({ shown, before, behind }: Around & { shown: string
   if (CODE.test(before.slice(-LONGEST_CODE))) return true;
   // Tenths hardly ever are: "lot 43.5".
   if (/\D/.test(shown)) return DATE.test(shown) && behind.startsWith('.');
+  if (isOfMachine(WORD_BEFORE.exec(before)![0] + shown + WORD_BEHIND.exec(behind)![0])) return true;
   if (LABEL.test(before.slice(-LONGEST_LABEL))) return true;
   const [first = ''] = JOINED_BEFORE.exec(before) ?? [];
   const [last = ''] = JOINED_BEHIND.exec(behind) ?? [];
