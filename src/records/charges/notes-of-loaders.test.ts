@@ -358,6 +358,7 @@ A44, bx-43, LC-44 cases, #45
 Tel 0171-44-45
 SHA-256 11cc035553248c36f2cae6ebb74ec20b1e6fd06b36f975980201d14862bcf45d
 run 3f0c1d44-46ab-4c45-9e44-0a1b2c3d4e45
+hold 2.8 at 600, best group 2.9
 took 45-50 min, 8:30-10:45
 week 44/45, page 44-46
 50/50 mix of old and new brass, 45-70 for Jim
@@ -528,6 +529,9 @@ mit43,5 geladen
 Reihe R2:44
 Reihe 1:42 Reihe 2:44
 20x41, rest: 44
+Waage Gramm: 2,9
+alle 2,9
+3,0 drin
 104 %
 ca44
 fourty-four in the last box

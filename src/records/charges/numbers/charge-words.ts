@@ -55,6 +55,8 @@ const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 /** A tenth is hardly ever counted: "loaded 43.5". */
 const TENTHS = /^\d{2,3}[.,]\d{1,2}$/;
 const GRAMS = /^\d[.,]\d{2,3}$/;
+/** Groups and holds are written so, too: "2.9 at 300". */
+const TENTHS_OF_GRAMS = /^\d[.,]\d$/;
 const GROUP = new RegExp(word('groups?|gruppen?|groep(?:en)?|grupper?|groupes?|gruppo|grupo'), 'iu');
 /** Shots and distances come in hundreds. */
 const WHOLE = /^(?!\d00$)\d{2,3}$/;
@@ -78,7 +80,8 @@ export const mayBeGramsAbove = (words: string, most: number): boolean =>
   numbersIn(words).some((at) => {
     const grains = gramsInGrains(at.number);
     const isMore = isAboveMaximum(grains, most) && grains < roomFor(most);
-    return isMore && GRAMS.test(at.shown) && !meaningOf(at) && !isMeasured(at);
+    const isWeighed = GRAMS.test(at.shown) || (TENTHS_OF_GRAMS.test(at.shown) && isOfEach(at));
+    return isMore && isWeighed && !meaningOf(at) && !isMeasured(at);
   });
 
 const mayBeBare =
@@ -86,20 +89,42 @@ const mayBeBare =
   (at: WrittenNumber): boolean =>
     !onlyWithUnit || isOfRounds?.(at) === true;
 
+/** "Scale was on grams: 2.47 each". */
+const NAMES_GRAMS = /gram/iu;
+
+const EACH_BEFORE = new RegExp(
+  `${word('all[ae]?s?|each|every|je|jeweils|elke?|toutes?|todas?|tutte')}\\s*$`,
+  'iu',
+);
+const EACH_BEHIND = new RegExp(
+  `^\\s*${word('each|inside|in (?:each|all|them)|drin|je|in allen|erin|in elke|i alla|i alle|chacune?|cada')}`,
+  'iu',
+);
+
+/** "Alle 2,9", "3,0 drin" */
+const isOfEach = ({ before, behind }: WrittenNumber): boolean =>
+  EACH_BEFORE.test(before) || EACH_BEHIND.test(behind);
+
+const gramsIn = (words: string, isOfInterest: (at: WrittenNumber) => boolean): WrittenCharge[] => [
+  ...openNumbers(words, GRAMS, isOfInterest),
+  ...openNumbers(
+    words,
+    TENTHS_OF_GRAMS,
+    (at) => isOfInterest(at) && !isMeasured(at) && (NAMES_GRAMS.test(words) || isOfEach(at)),
+  ),
+];
+
 const bareChargesIn = (words: string, beside: Beside): WrittenCharge[] => [
   ...(ALONE.test(words) && !beside.onlyWithUnit
     ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
     : openNumbers(words, TENTHS, mayBeBare(beside))),
-  ...(beside.isInGrams || NAMES_GRAMS.test(words) ? openNumbers(words, GRAMS, mayBeBare(beside)) : []).map(
+  ...(beside.isInGrams || NAMES_GRAMS.test(words) ? gramsIn(words, mayBeBare(beside)) : []).map(
     ({ shown, grains }) => ({
       shown,
       grains: gramsInGrains(grains),
     }),
   ),
 ];
-
-/** "Scale was on grams: 2.47 each". */
-const NAMES_GRAMS = /gram/iu;
 
 /** "2.5 gr more" is no charge of 2.5 grams: "gr" may be either, and so many grains are a difference. */
 const isDifference = (words: string, { shown }: WrittenCharge): boolean => {
