@@ -465,6 +465,25 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test('a charge that was typed as the number of several rounds is asked about', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41 }));
+  const load = {
+    ...documents.latest().loads[0]!,
+    powder: 'Harrier',
+    bullet: 'Match',
+    bulletWeightGrains: 140,
+  };
+  documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+  const [first, second] = [1, 2].map((rowIndex) => ENTRY_REFERENCES.ofRound({ pageIndex: 1, rowIndex }));
+  editor.type(first!, '46');
+  expect(editor.judge(first!)).toBeUndefined();
+  editor.type(second!, '46');
+  expect([first, second].map((input) => editor.judge(input!)?.message)).toEqual([
+    expect.stringContaining('“46” is written here'),
+    undefined,
+  ]);
+});
+
 test('whoever takes some rounds apart, and loads them anew, is still warned of the others', async () => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
