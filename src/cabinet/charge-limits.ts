@@ -2,7 +2,7 @@ import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds'
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { ownNote } from '../records/app-notes';
-import { notedOfCharge, pressureNoted, saidOfMaximum } from '../records/charges/charge-doubts';
+import { type NotedOfCharge, notedOfCharge, saidOfMaximum } from '../records/charges/charge-doubts';
 import type { KnownCharge } from '../records/charges/known-charge';
 import { knownWhileEdited } from '../records/charges/known-while-edited';
 import { sayerOf } from '../records/charges/maximum-in-words';
@@ -47,17 +47,13 @@ export const knownOfItsLoad = ({ loadId }: Stored, document: LocalData): KnownCh
   knownForRounds({ loadId: textOf(loadId) }, document);
 
 /** What its owner has noted of so much powder as a record's form shows. */
-export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: LocalData) {
+export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: LocalData): NotedOfCharge {
   const knownOf = { load: knownOfLoad, reloadBatch: knownOfBatch }[kind as string];
   const known = knownOf?.(typed, document);
   if (!known?.of) return { pressing: [], others: [] };
-  const grains = numberOr(typed.powderChargeGrains, 0);
   const before = notedBefore({ ...known.of.recipe, id: textOf(typed.id) }, document);
   const remarks = [...(known.remarks ?? []), ...before];
-  return {
-    pressing: pressureNoted(grains, { remarks }),
-    others: notedOfCharge(grains, { ...known, remarks }),
-  };
+  return notedOfCharge(numberOr(typed.powderChargeGrains, 0), { ...known, remarks });
 }
 
 /** What a load's charge is compared with, and what its owner has written of these rounds: they may be about to load more. */

@@ -32,9 +32,9 @@ export function isOnlyDayKnown(shot: Shot): boolean {
 /** "14 May", or "spring '22" where nobody knows more. */
 export const dayFiredText = (shot: Shot): string => shot.snapshot?.writtenDay ?? dayText(firedAt(shot));
 
-/** "in spring '22" */
+/** "in spring '22", also where somebody wrote "in" themselves */
 export const whenWrittenText = (writtenDay: string): string =>
-  writtenDay === UNKNOWN_DAY ? `on an ${UNKNOWN_DAY}` : `in ${writtenDay}`;
+  writtenDay === UNKNOWN_DAY ? `on an ${UNKNOWN_DAY}` : `in ${writtenDay.replace(/^in\s+/i, '')}`;
 
 /** "on 14 May", "in spring '22" */
 export function whenFiredText(shot: Shot): string {

@@ -31,6 +31,7 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
   let known: Known = { behindMs: 0, heardMs: 0, aheadMs: 0, aheadUntilMs: 0 };
   let heardAtMs = monotonicMs();
   let last = { clock: clockMs(), monotonic: monotonicMs() };
+  const watching = new Set<() => void>();
 
   /** What the server has told, and the time that this phone has certainly seen pass since. */
   const leastMs = (monotonic: number): number => Math.floor(known.heardMs + monotonic - heardAtMs);
@@ -83,7 +84,14 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
         putRight(takenFor, known.heardMs);
         heardAtMs = monotonic;
         last = { clock, monotonic };
+        if (Math.abs(takenFor - known.heardMs) > MINUTE_MS) for (const tell of watching) tell();
       };
+    },
+
+    /** Tells when a server has put the time right: every age that stands somewhere is another one. Gives its own end. */
+    watch(tell: () => void): () => void {
+      watching.add(tell);
+      return () => void watching.delete(tell);
     },
 
     known: () => known,

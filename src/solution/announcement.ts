@@ -70,8 +70,8 @@ const DOUBTS = {
     'Geen visier draai so ver nie. Kontroleer die afstand',
   ],
   'other temperature': [
-    'This load was measured in much colder or warmer air',
-    'Hierdie lading is in baie kouer of warmer lug gemeet',
+    'This load was measured in colder or warmer air',
+    'Hierdie lading is in kouer of warmer lug gemeet',
   ],
   'typed velocity': [
     'Nobody has measured the velocity of this load, and it may hit low',

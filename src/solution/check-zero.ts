@@ -13,10 +13,12 @@ import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-s
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
+import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import type { FormRequest } from '../records/form-requests';
 import { scopePartOf } from '../records/rifle/mounted';
 import { withOwnScopes } from '../records/rifle/rifle-change';
+import { isNearlyAt } from '../shared/near';
 import { dayText } from '../shared/times';
 import { listed } from '../shared/words';
 
@@ -67,6 +69,19 @@ export function checkZero(core: Asker, openForm: (request: FormRequest) => void)
       { label: 'ON THIS RIFLE', look: 'cancel', onPress: () => askOfZero(core) },
     ],
   });
+}
+
+/** So long after a miss at the zero, the scope is still as it was, or has just been turned for it: its shooter knows. */
+const FRESH_MS = 12 * 3_600_000;
+
+/** The shot that has just missed at the zero, while nobody has said whether the scope was turned since: clicks for other distances depend on that. */
+export function freshMissAtZero(document: LocalData): string | undefined {
+  const { lastSolution: solution } = document;
+  if (!solution || isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM)) return undefined;
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'misses' || isStanding(zero) || !('shot' in zero.result)) return undefined;
+  const { id, usedAt } = zero.result.shot;
+  return Date.now() - Date.parse(usedAt) < FRESH_MS ? id : undefined;
 }
 
 /** Whoever has just zeroed the scope with another load must not take this for the answer to that. */

@@ -15,6 +15,7 @@ import { withFormerBarrel } from '../records/rifle/barrel';
 import { barrelNames } from '../records/rifle/barrel-words';
 import { mountedAt } from '../records/rifle/mounted';
 import { withScopeThen } from '../records/rifle/mounted-since';
+import { markedClickText } from '../records/rifle/scope-click';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
@@ -32,16 +33,19 @@ import { solvedFor, zeroChoices, zeroThatDay } from './zero-that-day';
 type Pair = Pick<UsedSolutionSnapshot, 'rifle' | 'load'>;
 
 /** What may have been another one on that day. */
-export type DayFact = 'zero' | 'click' | 'barrel' | 'recipe' | 'weather';
+export const DAY_FACTS = ['zero', 'click', 'barrel', 'recipe', 'weather'] as const;
+export type DayFact = (typeof DAY_FACTS)[number];
 
 /** What the shooter has chosen of it. */
 export type SaidOfDay = Partial<Record<DayFact, string>>;
 
-interface FactOfDay {
+export interface FactOfDay {
   key: DayFact;
   label: string;
   value: string;
   choices: readonly Choice[];
+  /** What it was on each day on which nobody is asked for it. */
+  now?: string;
 }
 
 /** What each was before, the latest last. Their times tell when a change was written down, which may be years after it. */
@@ -63,6 +67,7 @@ const writtenBy = (pair: Pair, key: Changed, at: string): number =>
 /** How many changes had surely come by then: those written down, and those that an earlier shot was fired after. */
 function changesBy({ calibration }: LocalData, pair: Pair, key: Changed, at: string): number {
   const formersOf = FORMERS[key];
+  if (formersOf(pair).length === 0) return 0;
   const counts = calibration.shotEvents.flatMap(({ id, usedAt, snapshot }) => {
     if (usedAt > at || !isOfPair[key](snapshot, pair) || isMistake(calibration, id)) return [];
     const formers = formersOf(snapshot);
@@ -191,7 +196,7 @@ function changedFact(
   ];
   const box = isOfRounds ? boxOfShot(document, pair, at, said.recipe) : undefined;
   const value = box?.id ?? `${chosenOf(document, pair, key, at, said)}`;
-  return choices.length > 1 ? [{ key, label, value, choices }] : [];
+  return choices.length > 1 ? [{ key, label, value, choices, now: `${texts.length - 1}` }] : [];
 }
 
 /** Why the box that was chosen isn’t the one of that shot; empty where it may be. */
@@ -269,6 +274,7 @@ export function factsOfDay(
             label: 'One click that day',
             value: said.click ?? click.known ?? '',
             choices: clickChoices(click),
+            now: markedClickText(click.now),
           },
         ]
       : []),

@@ -59,8 +59,8 @@ interface CalculatedPair {
   velocityAtC: () => MeasuredAtC;
   /** Whether nothing tells that anybody has ever measured it. */
   isVelocityOnlyTyped: () => boolean;
-  /** What was measured of the load nearest to this temperature, where solutions take its own velocity. */
-  measuredNearest: (temperatureC: number) => MeasuredInAir | undefined;
+  /** What was measured of the load nearest to this temperature, among that of such air, where solutions take its own velocity. */
+  measuredNearest: (temperatureC: number, isAmong?: (atC: number) => boolean) => MeasuredInAir | undefined;
 }
 
 /** Null where somebody has measured this velocity without that, undefined where nobody is known to have. */
@@ -176,9 +176,9 @@ function calculatedPair(
       calibratedToM: farthestM,
       velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
       isVelocityOnlyTyped: () => isOnlyTyped(calibrated.load, rifle, document),
-      measuredNearest: (temperatureC) =>
+      measuredNearest: (temperatureC, isAmong) =>
         calibrated.load.muzzleVelocityFps === load.muzzleVelocityFps
-          ? measuredNearest(temperatureC, load, document)
+          ? measuredNearest(temperatureC, load, document, isAmong)
           : undefined,
     };
   } catch (error) {

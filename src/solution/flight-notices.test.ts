@@ -6,7 +6,7 @@ import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution
 import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import { createDefaultData } from '../document/defaults';
 import { flightNotices } from './flight-notices';
-import { unsureVelocity } from './temperature-notices';
+import { type Measured, unsureVelocity } from './temperature-notices';
 
 const { settings } = createDefaultData();
 
@@ -80,18 +80,23 @@ test.each([
 test.each([
   [
     'shot on a colder day',
-    -20,
+    { warmerC: -20 },
     /^The groups behind these clicks were shot at 15.°C\. Now it is 35.°C: warm powder/,
   ],
-  ['shot in such air, whatever the velocity was measured in', 0, /^$/],
-])('clicks by results that were %s', (_, warmerC, text) => {
+  [
+    'shot on several colder days',
+    { warmerC: -20, isMeanWarmth: true },
+    /^The groups behind these clicks were shot, on average, at 15.°C\./,
+  ],
+  ['shot in such air, whatever the velocity was measured in', { warmerC: 0 }, /^$/],
+])('clicks by results that were %s', (_, warmth, text) => {
   const environment = { ...createDefaultEnvironment(), temperatureC: 35 };
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
   const miss = {
     turret: 'elevation',
     side: 'low',
     neededClicks: [139, 141],
-    warmerC,
+    ...warmth,
   } as unknown as RepeatedMiss;
   const measured = {
     calibratedLoad: exampleLoad,
@@ -181,4 +186,28 @@ test('a velocity that was measured in such air is offered also where results hav
     request: { kind: 'load' },
   });
   expect(noticeBeside(12)).toMatchObject({ text: expect.stringMatching(/^The groups behind these clicks/) });
+});
+
+test.each([
+  [
+    'on a day between them',
+    { temperatureC: 3, targetDistanceM: 900 },
+    /^By what was measured at 16.°C and -11.°C, these rounds leave with about 2676.fps at 3.°C\. .* 2700.fps, and may hit low\.$/,
+  ],
+  ['near', { temperatureC: 3, targetDistanceM: 300 }, /^$/],
+  ['on a day like the one of the velocity in use', { temperatureC: 14, targetDistanceM: 900 }, /^$/],
+  ['on a warmer day than both', { temperatureC: 25, targetDistanceM: 900 }, /^$/],
+])('of a load that was measured in warm air and in cold, %s', (_, conditions, text) => {
+  const environment = { ...createDefaultEnvironment(), ...conditions };
+  const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+  const inCold = { by: 'your session of 5 May', fps: 2650, sessionId: 's', temperatureC: -11 } as const;
+  const measured: Measured = {
+    ...{ calibratedLoad: exampleLoad, calibratedAtC: () => [], velocityAtC: () => 16 },
+    measuredNearest: (_nowC, isAmong = () => true) => (isAmong(-11) ? inCold : undefined),
+  };
+  expect(
+    flightNotices(solution, measured, settings, [])
+      .map((notice) => notice.text)
+      .join(''),
+  ).toMatch(text);
 });

@@ -20,6 +20,7 @@ import { shotCard } from '../calibration/shots/shot-texts';
 import { zeroedAt } from '../calibration/shots/zero/last-zeroed';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { zeroHitText, zeroToSend } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -539,6 +540,29 @@ test.each([
   const { shotEvents } = range.latest().calibration;
   expect(shotEvents.map(({ snapshot }) => snapshot.rifle.barrelLengthMm)).toEqual(lengthsMm);
   expect(shotEvents.map(firedAtText).join()).toBe(told);
+});
+
+test('a hit at the zero of which only the year is known is told with no day', () => {
+  const range = atTheRange();
+  range.fire(100, () => ({ elevation: '0', wind: '0' }), '2025');
+  range.enterResult('0');
+  const document = range.latest();
+  const solution = document.lastSolution!;
+  expect(zeroHitText(document, solution)).toBe('hit in 2025');
+  expect(zeroToSend(document, document.rifles[0]!, document.loads[0]!)?.text).toContain(
+    ' hit in 2025, at 100 m.',
+  );
+});
+
+test('what was another one only for a while is asked of a half-known day, too', () => {
+  const remountedAt = '2022-10-01T10:00:00.000Z';
+  const formerMounted = [mountedUntil('2022-03-20', 0.25, true), mountedUntil(remountedAt, 0.5, true)];
+  const range = atTheRange({ rifleHad: { formerMounted, remountedAt } });
+  const inHalves = () => ({ elevation: '9', wind: '0' });
+  range.fire(300, inHalves, '2022');
+  expect(range.message()).toContain('Choose what is right for this shot: “One click that day”.');
+  range.fire(300, inHalves, '2022', { click: '½ MOA' });
+  expect(range.latest().calibration.shotEvents.at(-1)?.actualInitialDial.clickValue).toBe(0.5);
 });
 
 test('the weather that stands there is of an earlier day only where its shooter says so of that day', () => {

@@ -3,7 +3,6 @@ import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/enviro
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot, timeOfNextEntry } from '../calibration/ledger/ledger-time';
-import { type ActualDial, parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
 import {
   airQuestion,
   isLeftOpen,
@@ -19,7 +18,6 @@ import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-s
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
-import type { DialogButton } from '../platform/dialogs';
 import type { Box } from '../records/rounds/boxes';
 import { isOtherRound, withFormerRecipe } from '../records/rounds/former-recipes';
 import { cautionsAtHand } from '../reloading/book/rounds-at-hand';
@@ -30,14 +28,13 @@ import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { dateDoubt } from '../ui/form/typed-date';
-import { askedDial, correctionsOf, dialsBeside, isForLevelWind, solvedDial } from './beside-clicks';
+import { isForLevelWind } from './beside-clicks';
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
-import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, provenanceAfter, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { clicksThatDay, type SettledDial, settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
+import { settleDial, settleDialOfDay } from './settle-dial';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 import { dayAmong, earlierDays, leftOpen } from './written-day';
 
@@ -111,29 +108,14 @@ export function recordUsedSolution(
   if (dialled && days) {
     const day = dayAmong(document, dialled, days, said);
     const written = days[0] === days[1] ? undefined : shotOn?.trim();
-    const inClicksOf = (click: string | undefined): LocalData => ({
-      ...document,
-      lastSolution: solutionThatDay(document, dialled, day, { ...said, click }),
-    });
-    const settle = ({ click, ...set }: SettledDial): void => {
-      const fitting = clicksThatDay(document, day).find(
-        ({ value }) => value !== click && !doubtOf(inClicksOf(value), set),
-      );
-      settleDial(
-        ports,
-        inClicksOf(click),
-        set,
-        (dial) =>
-          // Neither the plan nor the sheet of today has anything to do with it.
-          record(
-            dial,
-            { earlier: { day, said: { ...said, click }, written }, isBesidePlan: true },
-            { ...ports, targetInUse: () => null },
-          ),
-        fitting && ofClicks(fitting.label, () => settle({ ...set, click: fitting.value })),
-      );
-    };
-    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, settle);
+    settleDialOfDay(ports, document, { solution: dialled, day, typed, said }, ({ click, ...dial }) =>
+      // Neither the plan nor the sheet of today has anything to do with it.
+      record(
+        dial,
+        { earlier: { day, said: { ...said, click }, written }, isBesidePlan: true },
+        { ...ports, targetInUse: () => null },
+      ),
+    );
     return;
   }
   const { calibratedLoad: load } = firingContext(document);
@@ -143,80 +125,6 @@ export function recordUsedSolution(
     // A plan is for what the load has now.
     if (isBesidePlan || (box && isOtherRound(load, box))) goOn({ box, isBesidePlan: true });
     else settlePlan(ports, (settled) => goOn({ ...settled, box }));
-  });
-}
-
-/** The phone's limit. */
-const MOST_BUTTONS = 3;
-
-const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
-  elevation: `${elevationClicks}`,
-  wind: `${windClicks}`,
-});
-
-/** What a doubtful dial more likely was. */
-interface Likelier {
-  button: DialogButton;
-  why?: string;
-}
-
-/** In clicks of this size, it is what the solution asks for. */
-const ofClicks = (size: string, onPress: () => void): Likelier => ({
-  button: { label: `CLICKS OF ${size}`, onPress },
-  why: `In clicks of ${size}, that is what the solution asks for. If the scope of that day had those, press CLICKS OF ${size}.`,
-});
-
-function settleDial(
-  ports: UsedSolutionPorts,
-  document: LocalData,
-  dial: DialTexts,
-  goOn: (dial: DialTexts) => void,
-  inOtherClicks?: Likelier,
-): void {
-  const doubt = doubtOf(document, dial);
-  if (!doubt) {
-    goOn(dial);
-    return;
-  }
-  const { message, meant, held } = doubt;
-  // In clicks, the dial may show that the wind was held.
-  const ofMeant = meant && {
-    button: { label: textOfDial(meant), onPress: () => settleDial(ports, document, textsOf(meant), goOn) },
-  };
-  const likelier: Likelier | undefined = ofMeant ?? inOtherClicks;
-  const buttons: DialogButton[] = [
-    { label: 'CHANGE THE DIAL', look: 'cancel' },
-    // Pressed out of habit, the main button must say nothing of a hold.
-    { label: 'KEEP AS ENTERED', look: likelier && 'destructive', onPress: () => goOn(dial) },
-  ];
-  if (!likelier && held.length > 0 && held.length <= MOST_BUTTONS) {
-    buttons.push({ label: 'I HELD THE REST', onPress: () => settleHold(ports, held, goOn) });
-  }
-  // The phone offers the last one most.
-  if (likelier) buttons.push(likelier.button);
-  ports.dialogs.show({
-    title: 'Was this dialled?',
-    message: [message, likelier?.why].filter(Boolean).join('\n\n'),
-    buttons,
-  });
-}
-
-/** Only the shooter knows which of the clicks on the card the hold was for. */
-function settleHold(
-  { dialogs }: UsedSolutionPorts,
-  held: readonly ActualDial[],
-  goOn: (dial: DialTexts) => void,
-): void {
-  const [first, ...others] = held;
-  if (first && others.length === 0) {
-    goOn(textsOf(first));
-    return;
-  }
-  dialogs.show({
-    title: 'How much was it in all?',
-    message: 'What you dialled and held together.',
-    dismissable: true,
-    buttons: held.map((dial) => ({ label: textOfDial(dial), onPress: () => goOn(textsOf(dial)) })),
   });
 }
 
@@ -314,22 +222,6 @@ function settleSheet(
   const ofOther = solution && sheet && pairQuestion(document, solution, sheet);
   if (ofOther) ask(dialogs, ofOther, settle);
   else settle();
-}
-
-function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
-  const { lastSolution: solution } = document;
-  const typed = parseActualDialClicks(elevation, wind);
-  if (!solution?.inputs || !typed) return null;
-  const corrections = correctionsOf(document, solution);
-  const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
-  const doubt = doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
-  const { zeroDistanceM } = solution.inputs;
-  const isOfOtherZero = document.rifles.some(
-    (rifle) => rifle.id === solution.rifleId && rifle.zeroDistanceM !== zeroDistanceM,
-  );
-  if (!doubt || !isOfOtherZero) return doubt;
-  const zero = distanceText(zeroDistanceM, document.settings);
-  return { ...doubt, message: `${doubt.message}\n\nThat counts from the ${zero} zero of that day.` };
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

@@ -48,7 +48,8 @@ function fallenMoa({ elevationRadSigned, distanceM, inputs }: BallisticSolution)
 /** A velocity that is so much off moves that by twice as much. */
 const USUAL_VELOCITY_ERROR = 0.02;
 
-const offByVelocityMoa = (solution: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
+/** How far a hit is off by such an error of the velocity. */
+export const offByVelocityMoa = (solution: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
   fallenMoa(solution) * 2 * error;
 
 /** Whether a target is so far out that such an error of the velocity shows there, or a greater one. */

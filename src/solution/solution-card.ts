@@ -48,10 +48,16 @@ const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | nu
   one.distanceM === other.distanceM &&
   localDateOnly(new Date(one.calculatedAt)) === localDateOnly(new Date(other.calculatedAt));
 
-/** What was typed for a shot of an earlier day. */
-const typedOf = ({ usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShotEvent) => ({
+/** What was typed for a shot of an earlier day. What was said of its rifle is true of no other one. */
+const typedOf = (
+  { usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShotEvent,
+  solution: BallisticSolution | null,
+) => ({
   shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
-  saidOfDay: { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) },
+  saidOfDay:
+    snapshot.rifle.id === solution?.rifleId
+      ? { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) }
+      : undefined,
   dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
 });
 
@@ -134,7 +140,7 @@ export function createSolutionCard({ documents, subject }: Core) {
       const document = documents.latest();
       const again = recordedAgain.open();
       if (again) {
-        changeCard(() => typedOf(again));
+        changeCard(() => typedOf(again, document.lastSolution));
         return;
       }
       const [said, box] = [roundsSaidSince(document), boxNow(document)];

@@ -30,7 +30,7 @@ import type { Doubt } from '../ui/form/fields';
 import { airAtTypedAltitude } from './altitude-typed';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
-import { checkWordOnZero, checkZero } from './check-zero';
+import { checkWordOnZero, checkZero, freshMissAtZero } from './check-zero';
 import {
   conditionDoubt,
   conditionsQuestion,
@@ -174,6 +174,9 @@ export function createSolution(core: Core) {
       });
     });
 
+  /** The last miss at the zero of which the shooter was asked whether it still holds. */
+  let askedOfMiss = '';
+
   async function calculate(): Promise<void> {
     const doubt = profileQuestion(documents.latest());
     if (doubt) {
@@ -199,6 +202,11 @@ export function createSolution(core: Core) {
         ...(slip?.instead ? [insteadOf(refused, slip.instead)] : []),
       ],
     });
+    const missed = !refused && freshMissAtZero(documents.latest());
+    if (missed && missed !== askedOfMiss) {
+      askedOfMiss = missed;
+      checkZero({ documents, platform }, openForm);
+    }
   }
 
   /** What stands in the field of a condition, and was meant otherwise. */
@@ -252,6 +260,11 @@ export function createSolution(core: Core) {
       unreadable.mend('targetDistanceM');
       editConditions({ targetDistanceM });
       if (!isOpen) await calculate();
+    },
+    /** Whoever types the next distance before the last shot is recorded gets its clicks back as they stood. */
+    backToDistanceOf({ inputs }: BallisticSolution): void {
+      unreadable.mend('targetDistanceM');
+      editConditions({ targetDistanceM: inputs.environment.targetDistanceM });
     },
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.

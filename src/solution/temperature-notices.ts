@@ -1,16 +1,17 @@
+import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import type { DocumentSettings } from '../document/local-data';
 import { entriesOfMeasured } from '../records/velocity/retold-velocities';
 import { grouped } from '../shared/grouped';
 import { numberOr, numberOrNull } from '../shared/stored-values';
-import { measuredVelocityText, temperatureText } from '../shared/units';
+import { measuredVelocityText, temperatureText, velocityText } from '../shared/units';
 import { capitalized, listed } from '../shared/words';
 import type { SpokenDoubt } from './announcement';
 import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import type { FlightNotice } from './flight-notices';
-import { showsVelocityError } from './solution-basis';
+import { offByVelocityMoa, showsVelocityError } from './solution-basis';
 
 // Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots.
 
@@ -30,19 +31,54 @@ export type Measured = Pick<
   'calibratedLoad' | 'calibratedAtC' | 'velocityAtC' | 'measuredNearest'
 >;
 
+/** Two sessions, one in warmer air and one in colder, tell what a day between them makes of the powder. */
+function betweenSessionsText(
+  solution: BallisticSolution,
+  velocityAtC: number,
+  { measuredNearest }: Measured,
+  units: DocumentSettings,
+): string {
+  const { muzzleVelocityFps, environment } = solution.inputs;
+  const nowC = environment.temperatureC;
+  const own = { fps: muzzleVelocityFps, temperatureC: velocityAtC };
+  const nearest = (isAmong: (atC: number) => boolean) =>
+    [own, measuredNearest(nowC, isAmong)]
+      .flatMap((each) => (each && isAmong(each.temperatureC) ? each : []))
+      .sort((one, other) => Math.abs(one.temperatureC - nowC) - Math.abs(other.temperatureC - nowC))[0];
+  const [colder, warmer] = [nearest((atC) => atC <= nowC), nearest((atC) => atC > nowC)];
+  if (!colder || !warmer) return '';
+  const apartC = warmer.temperatureC - colder.temperatureC;
+  // Sessions of like air differ by what chronographs do.
+  if (apartC < OTHER_TEMPERATURE_C || warmer.fps <= colder.fps) return '';
+  const fps = colder.fps + ((warmer.fps - colder.fps) * (nowC - colder.temperatureC)) / apartC;
+  const offMoa = offByVelocityMoa(solution, Math.abs(fps / muzzleVelocityFps - 1));
+  if (offMoa * RADIANS_PER_MOA < clickRadians(solution.inputs)) return '';
+  const [now, ...then] = [nowC, warmer.temperatureC, colder.temperatureC].map((atC) =>
+    temperatureText(atC, units),
+  );
+  return `By what was measured at ${listed(then)}, these rounds leave with about ${velocityText(fps, units)} at ${now}. These clicks are for ${velocityText(muzzleVelocityFps, units)}, and may hit ${fps < muzzleVelocityFps ? 'low' : 'high'}.`;
+}
+
 export function temperatureNotices(
-  { loadId, inputs }: BallisticSolution,
+  solution: BallisticSolution,
   measured: Measured,
   units: DocumentSettings,
   misses: readonly RepeatedMiss[],
 ): FlightNotice[] {
+  const { loadId, inputs } = solution;
   const nowC = numberOrNull(inputs.environment?.temperatureC);
   if (nowC === null || measured.calibratedLoad?.id !== loadId) return [];
   const isOther = (thenC: number) => Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
   const velocityAtC = measured.velocityAtC() ?? null;
   const shown = dialledByResults('elevation', misses);
   // Whoever has measured it in such weather since knows how fast it is there.
-  if (!shown && velocityAtC !== null && !isOther(velocityAtC)) return [];
+  if (!shown && velocityAtC !== null && !isOther(velocityAtC)) {
+    // Clicks that were observed are for no velocity.
+    const text = solution.calibrationAdjustment
+      ? ''
+      : betweenSessionsText(solution, velocityAtC, measured, units);
+    return text ? [{ text, aloud: { doubt: 'other temperature' } }] : [];
+  }
   const nearest = measured.measuredNearest(nowC);
   const offC = (thenC: number | null = null) =>
     thenC === null ? OTHER_TEMPERATURE_C : Math.abs(thenC - nowC);
@@ -50,9 +86,10 @@ export function temperatureNotices(
   const isBetter =
     nearest && (!shown || isOutdated) && offC(nearest.temperatureC) + CLEARLY_NEARER_C <= offC(velocityAtC);
   const ofVelocity = ['the muzzle velocity was measured', velocityAtC] as const;
+  const groups = `the groups behind these clicks were shot${shown?.isMeanWarmth ? ', on average,' : ''}`;
   const sources: (readonly [what: string, thenC: number | null | undefined])[] = shown
     ? // Clicks by results are for the powder of those groups, unless a velocity is known for that of now.
-      [isBetter ? ofVelocity : ['the groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+      [isBetter ? ofVelocity : [groups, nowC + (shown.warmerC ?? 0)]]
     : [['the calibration was shot', measured.calibratedAtC().find(isOther)], ofVelocity];
   const others = sources.flatMap(([what, thenC = null]) =>
     thenC !== null && isOther(thenC)

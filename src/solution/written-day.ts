@@ -2,12 +2,14 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { UNKNOWN_DAY } from '../records/shot-time';
-import { textOf } from '../shared/stored-values';
+import { daysFilled } from '../reloading/book/boxes';
+import { isReadLater } from '../shared/read-later';
 import { localDateOnly, nowMs } from '../shared/times';
 import { listed } from '../shared/words';
 import type { DaySpan } from '../ui/form/day-span';
 import { dateDoubt, daysOf } from '../ui/form/typed-date';
-import { factsOfDay, type SaidOfDay } from './earlier-day';
+import { DAY_FACTS, type DayFact, type FactOfDay, factsOfDay, type SaidOfDay } from './earlier-day';
+import { daysZeroed } from './zero-that-day';
 
 // Of an old hit, its shooter may only know the year, the month or the season: what was changed meanwhile, nobody else can tell.
 
@@ -16,63 +18,70 @@ const LONG_AGO = '1950-01-01';
 
 /** The first and the last day on which a shot of an earlier day may have been fired; null for one of today, and until it is without doubt. */
 export function earlierDays(written: string): DaySpan | null {
-  const yesterday = localDateOnly(new Date(nowMs() - 86_400_000));
+  const today = new Date(nowMs());
+  const yesterday = localDateOnly(new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1));
   if (written === UNKNOWN_DAY) return [LONG_AGO, yesterday];
   const [from, until] = daysOf(written) ?? [];
   if (!from || !until || from >= localDateOnly() || dateDoubt(written)) return null;
   return [from, [until, yesterday].sort()[0]!];
 }
 
-type Facts = ReturnType<typeof factsOfDay>;
+type Then = readonly [document: LocalData, solution: BallisticSolution, days: DaySpan, said: SaidOfDay];
 
-/** What the shot will be kept with. Where that was another one on the last of its days than on the first, it is left open. */
-export function factsOfDays(
-  document: LocalData,
-  solution: BallisticSolution,
-  [from, until]: DaySpan,
-  said: SaidOfDay,
-): Facts {
-  const first = factsOfDay(document, solution, from, said);
-  if (from === until) return first;
-  const last = factsOfDay(document, solution, until, said);
-  const onlyLast = last.filter(({ key }) => !first.some((each) => each.key === key));
-  const all = first.map((fact) => {
-    const { key, value, choices } = fact;
-    // What nobody has to ask by then is as it is now, which stands there last.
-    const { value: then = choices.at(-1)?.value, choices: others = [] } =
-      last.find((each) => each.key === key) ?? {};
-    const added = others.filter((other) => !choices.some((choice) => choice.value === other.value));
-    const isKnown = said[key] !== undefined || then === value;
-    return { ...fact, value: isKnown ? value : '', choices: [...choices, ...added] };
+/** The first and the last of these days, and each between them on which something may have been another one than on both. */
+function tellingDays(...[document, { rifleId, loadId }, days]: Then): string[] {
+  const [from, until] = days;
+  if (from === until) return [from];
+  const rifle = document.rifles.find(({ id }) => id === rifleId);
+  const load = document.loads.find(({ id }) => id === loadId);
+  const between = [
+    ...(rifle?.formerMounted ?? []).map((former) => localDateOnly(new Date(former.until))),
+    ...(rifle ? daysZeroed(document, rifle, days) : []),
+    ...(load && !isReadLater(document.reloadBatches) ? daysFilled(load, document) : []),
+  ].filter((day) => from < day && day < until);
+  return [...new Set([from, ...between.sort(), until])];
+}
+
+const factsOfEach = (...then: Then) => {
+  const [document, solution, , said] = then;
+  return tellingDays(...then).map((day) => ({ day, facts: factsOfDay(document, solution, day, said) }));
+};
+
+/** What the shot will be kept with. Where that wasn't the same on all of its days, it is left open. */
+export function factsOfDays(...then: Then): FactOfDay[] {
+  const [, , , said] = then;
+  const each = factsOfEach(...then);
+  return DAY_FACTS.flatMap((key) => {
+    const ofDays = each.map(({ facts }) => facts.find((fact) => fact.key === key));
+    const [fact, ...others] = ofDays.filter((one) => one !== undefined);
+    if (!fact) return [];
+    const offered = [fact, ...others].flatMap(({ choices }) => choices);
+    const choices = [...new Map(offered.map((choice) => [choice.value, choice])).values()];
+    const chosen = choices.find(({ value }) => value === said[key])?.value;
+    const [value = '', ...more] = new Set(ofDays.map((one) => (one ? one.value : fact.now)));
+    return { ...fact, choices, value: chosen ?? (more.length > 0 ? '' : value) };
   });
-  return [...all, ...onlyLast];
 }
 
 /** The first of these days on which all that was said of the shot can be so. */
-export function dayAmong(
-  document: LocalData,
-  solution: BallisticSolution,
-  [from, until]: DaySpan,
-  said: SaidOfDay,
-): string {
-  const box = document.reloadBatches.find(({ id }) => id === said.recipe);
-  const [filledOn = from] = daysOf(textOf(box?.loadedAt)) ?? [];
-  const isPossible = (day: string) =>
-    factsOfDay(document, solution, day, said).every(
-      ({ key, choices }) => said[key] === undefined || choices.some(({ value }) => value === said[key]),
-    );
-  return [from, filledOn, until].find((day) => day >= from && day <= until && isPossible(day)) ?? from;
+export function dayAmong(...then: Then): string {
+  const [, , [from], said] = then;
+  const each = factsOfEach(...then);
+  const chosen = DAY_FACTS.filter((key) => said[key] !== undefined);
+  const isPossible = (facts: readonly FactOfDay[], key: DayFact) => {
+    const isOfKey = (fact: FactOfDay) => fact.key === key;
+    const { choices } = facts.find(isOfKey) ?? {};
+    const { now } = each.flatMap((all) => all.facts).find(isOfKey) ?? {};
+    return choices ? choices.some(({ value }) => value === said[key]) : [undefined, said[key]].includes(now);
+  };
+  return each.find(({ facts }) => chosen.every((key) => isPossible(facts, key)))?.day ?? from;
 }
 
 /** Why a shot of a half-known day can't be kept yet. What is open on any day is asked about by itself. */
-export function leftOpen(
-  document: LocalData,
-  solution: BallisticSolution,
-  days: DaySpan,
-  said: SaidOfDay,
-): Notice | null {
-  const asked = factsOfDay(document, solution, days[0], said).filter(({ value }) => value === '');
-  const open = factsOfDays(document, solution, days, said).filter(
+export function leftOpen(...then: Then): Notice | null {
+  const [document, solution, [from], said] = then;
+  const asked = factsOfDay(document, solution, from, said).filter(({ value }) => value === '');
+  const open = factsOfDays(...then).filter(
     ({ key, value }) => value === '' && !asked.some((each) => each.key === key),
   );
   return open.length > 0

@@ -6,9 +6,12 @@ import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { isNearlyAt } from '../shared/near';
+import { rememberedBeside } from '../shared/remembered';
 import { isSameContent } from '../shared/same-content';
+import { localDateOnly } from '../shared/times';
 import { distanceText, storeDistance } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
+import type { DaySpan } from '../ui/form/day-span';
 import { firingContext } from './firing-context';
 
 // The clicks of an old notebook count from the zero that the rifle had by then.
@@ -19,18 +22,21 @@ const USUAL = [50, 100, 200, 300];
 type Turned = Pick<RifleProfile, 'zeroDistanceM' | 'clickUnit' | 'clickValue'>;
 
 /** For which distances the rifle is known to have been zeroed, the latest last. */
-function distancesKnown({ calibration, zeroings }: LocalData, rifle: RifleProfile) {
-  const shots = calibration.shotEvents.flatMap((shot) => {
-    const { id, usedAt: at, snapshot } = shot;
-    const { zeroDistanceM } = snapshot.calculation.inputs;
-    const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
-    return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
-  });
-  const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
-  return [...words, ...shots]
-    .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
-    .sort((one, other) => one.at.localeCompare(other.at));
-}
+const distancesKnown = rememberedBeside(
+  ['calibration', 'zeroings'],
+  ({ calibration, zeroings }: LocalData, rifle: RifleProfile) => {
+    const shots = calibration.shotEvents.flatMap((shot) => {
+      const { id, usedAt: at, snapshot } = shot;
+      const { zeroDistanceM } = snapshot.calculation.inputs;
+      const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
+      return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
+    });
+    const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
+    return [...words, ...shots]
+      .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
+      .sort((one, other) => one.at.localeCompare(other.at));
+  },
+);
 
 /**
  * What its shooter has said of that day, or what was last known by then; before anything was, the first that is. What was said of one
@@ -45,6 +51,15 @@ export function zeroThatDay(document: LocalData, rifle: RifleProfile, at: string
   return (then && offered.find((each) => isNearlyAt(then.zeroDistanceM, each))) ?? rifle.zeroDistanceM;
 }
 
+/** Of each distance for which it was zeroed between two days, one on which it was. */
+export function daysZeroed(document: LocalData, rifle: RifleProfile, [from, until]: DaySpan): string[] {
+  const known = distancesKnown(document, rifle).filter(
+    ({ at, isOfOneDay }) => from < at && at < until && !isOfOneDay,
+  );
+  const times = new Map(known.map(({ at, zeroDistanceM }) => [zeroDistanceM, at]));
+  return [...times.values()].map((at) => localDateOnly(new Date(at)));
+}
+
 export const zeroChoices = (document: LocalData, rifle: RifleProfile): Choice[] =>
   distancesOffered(document, rifle).map((distanceM) => ({
     value: `${distanceM}`,
@@ -56,7 +71,7 @@ function distancesOffered(document: LocalData, rifle: RifleProfile): number[] {
   const { distanceUnit } = document.settings;
   const all = [
     rifle.zeroDistanceM,
-    ...distancesKnown(document, rifle).map(({ zeroDistanceM }) => zeroDistanceM),
+    ...new Set(distancesKnown(document, rifle).map(({ zeroDistanceM }) => zeroDistanceM)),
     ...USUAL.map((each) => storeDistance(each, distanceUnit)),
   ];
   return all

@@ -145,6 +145,11 @@ async function startPhone(folder: string, name: string, machine: Machine) {
       if (core.session.getState().authPhase !== 'signedIn') await account.signIn();
     },
 
+    /** Until its owner has read what was changed before they signed in, none of that is sent. */
+    readNotices(): void {
+      core.documents.update((document) => ({ ...document, overruledEdits: [] }), false);
+    },
+
     close(): void {
       stop();
       core.storage.database().close();
@@ -170,6 +175,7 @@ export async function simulate(seed: number) {
   async function signIn(phone: Phone): Promise<void> {
     const before = phone.shown.length;
     await phone.signInAgain();
+    phone.readNotices();
     const said = phone.shown.slice(before);
     tell(`${phone.name} signs in: ${phone.accountId()?.slice(0, 6)} ${said.map(({ title }) => title)}`);
     const question = said.find(({ title }) => title === QUESTION);

@@ -79,7 +79,7 @@ function Editor(props: EditorProps) {
   });
   const asksForPart = usePartQuestion({ dialogs: props.dialogs, ...editor.asked, save });
   function save() {
-    if (asksForPart(editor.renamedPart(), undefined)) return;
+    if (asksForPart(editor.renamedParts(), undefined)) return;
     if (form.check()) editor.save(form.calledRight());
     else editor.refuse(Object.values(form.guide.getState().problems));
   }

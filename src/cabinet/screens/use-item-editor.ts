@@ -10,7 +10,8 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight, withConfirmed } from '../../records/called-right';
 import { hasForm, type TypedOver } from '../../records/form-requests';
-import { renamedBullet } from '../../records/forms/renamed-bullet';
+import { NAMED_IN_LOAD, renamedInLoad } from '../../records/forms/renamed-in-load';
+import { pick } from '../../records/forms/replaced-texts';
 import {
   isAnyEntered,
   type SaveAnswer,
@@ -130,8 +131,8 @@ export function useItemEditor({
     if (answers.length === 0) return known;
     const [before, after] = [document, data].map((each) => baselineOf(each, target)) as [Draft, Draft];
     const entered = { untouched: known.baseline, form: known.draft };
-    const { untouched, form } = withAnswerFollowed(entered, after, before, 'bullet');
-    return { ...known, baseline: { ...untouched, bullet: before.bullet ?? '' }, draft: form };
+    const { untouched, form } = withAnswerFollowed(entered, after, before, NAMED_IN_LOAD);
+    return { ...known, baseline: { ...untouched, ...pick(before, NAMED_IN_LOAD) }, draft: form };
   }
   const unsaved = unanswered(entries);
   const changed = editorFieldsChanged(unsaved.baseline, draft) || isAnyEntered(answers);
@@ -218,7 +219,7 @@ export function useItemEditor({
     enter(key: string, entered: string) {
       const before = earlier.get(key);
       if (entered !== draft[key]) earlier.set(key, draft);
-      const isOtherName = key === 'bullet';
+      const isOtherName = (NAMED_IN_LOAD as string[]).includes(key);
       if (isOtherName) setAnswers([]);
       setEntries((current) => ({
         ...(isOtherName ? unanswered(current) : current),
@@ -231,16 +232,14 @@ export function useItemEditor({
       setEntries((current) => heardEntries(target, current, key, isGivenUp)),
 
     asked: { answers, answer },
-    /** A bullet that may only have got another name, which is asked before anything beside it is judged. */
-    renamedPart: () =>
+    /** Parts that may only have got another name, which is asked before anything beside them is judged. */
+    renamedParts: () =>
       target.kind === 'load' && !deleted && draft.name === baseline.name
-        ? renamedBullet(
-            data,
-            target.id,
-            typedLoad(data, target, draft),
-            (enteredOver ?? baseline).bullet ?? '',
-          )
-        : undefined,
+        ? NAMED_IN_LOAD.flatMap((member) => {
+            const over = (enteredOver ?? baseline)[member] ?? '';
+            return renamedInLoad(data, target.id, member, typedLoad(data, target, draft), over) ?? [];
+          })
+        : [],
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {

@@ -1,5 +1,6 @@
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import { localDateOnly } from '../../shared/times';
 import { byId } from './ledger-links';
 import type {
   CalibrationLedger,
@@ -18,6 +19,16 @@ const observationsByShot = remembered((observations: readonly DopeObservation[])
 export function findShot({ shotEvents }: CalibrationLedger, id: string): UsedSolutionShotEvent | undefined {
   return shotsById(shotEvents).get(id);
 }
+
+const shotsByDay = remembered((shots: readonly UsedSolutionShotEvent[]) =>
+  grouped(shots, ({ usedAt }) => localDateOnly(new Date(usedAt))),
+);
+
+/** All that were fired on a day: "2026-05-02". */
+export const shotsOfDay = (
+  { shotEvents }: CalibrationLedger,
+  day: string,
+): readonly UsedSolutionShotEvent[] => shotsByDay(shotEvents).get(day) ?? [];
 
 /** Every result entered for a shot, superseded ones included. */
 export function observationsOf(

@@ -3,6 +3,7 @@ import type { Entered } from '../../shared/ids';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowAfter, nowIso } from '../../shared/times';
+import { shotsOfDay } from './ledger-lookup';
 import type { CalibrationLedger } from './ledger-types';
 
 /** Everything that was done, at its sealed time. */
@@ -64,10 +65,8 @@ export const timeOfNextEntry = (
 const APART_MS = 10;
 
 /** Of a shot that is recorded on a later day than it was fired: the end of that day, behind all else that was done then. */
-export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string): string {
-  const ofThatDay = shotEvents.flatMap(({ usedAt }) =>
-    localDateOnly(new Date(usedAt)) === day ? usedAt : [],
-  );
+export function timeOfEarlierShot(ledger: CalibrationLedger, day: string): string {
+  const ofThatDay = shotsOfDay(ledger, day).map(({ usedAt }) => usedAt);
   const last = ofThatDay.sort().at(-1);
   const next = last ? new Date(Date.parse(last) + APART_MS).toISOString() : '';
   return nowAfter(next, new Date(`${day}T23:59`).toISOString());

@@ -2,7 +2,7 @@ import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly } from '../../shared/times';
-import { observationsOf } from './ledger-lookup';
+import { observationsOf, shotsOfDay } from './ledger-lookup';
 import type {
   CalibrationLedger,
   DopeObservation,
@@ -29,13 +29,8 @@ export function lastOfDay(
   at: string,
   isOfThis: (snapshot: UsedSolutionSnapshot) => boolean,
 ): UsedSolutionShotEvent | undefined {
-  const day = localDateOnly(new Date(at));
-  return ledger.shotEvents.findLast(
-    ({ id, snapshot, usedAt }) =>
-      isOfThis(snapshot) &&
-      !snapshot.writtenDay &&
-      localDateOnly(new Date(usedAt)) === day &&
-      !isMistake(ledger, id),
+  return shotsOfDay(ledger, localDateOnly(new Date(at))).findLast(
+    ({ id, snapshot }) => isOfThis(snapshot) && !snapshot.writtenDay && !isMistake(ledger, id),
   );
 }
 

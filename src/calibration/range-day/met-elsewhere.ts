@@ -32,16 +32,15 @@ export function rangeDaysMet(local: Days, joined: Days): string[] {
 
 /** Both had their result called a part of the calibration. */
 function shotTwice({ calibration: before }: Days, { calibration }: Days): string[] {
+  const wasTold = (shot: UsedSolutionShotEvent) =>
+    findShot(before, shot.id) && isBesideFilledRow(before, shot);
+  const beside = calibration.shotEvents.filter(
+    (shot) => isBesideFilledRow(calibration, shot) && !wasTold(shot),
+  );
   return calibration.rangeDays.flatMap((day) => {
-    const isOfDay = ({ rangeDayRowId }: UsedSolutionShotEvent) =>
-      day.rows.some(({ id }) => id === rangeDayRowId);
-    const wasTold = (shot: UsedSolutionShotEvent) =>
-      findShot(before, shot.id) && isBesideFilledRow(before, shot);
-    const beside = calibration.shotEvents.filter(
-      (shot) => isOfDay(shot) && isBesideFilledRow(calibration, shot) && !wasTold(shot),
-    );
-    if (beside.length === 0) return [];
-    const placesM = [...new Set(beside.map(({ target }) => `${target.distanceM} m`))];
+    const ofDay = beside.filter(({ rangeDayRowId }) => day.rows.some(({ id }) => id === rangeDayRowId));
+    if (ofDay.length === 0) return [];
+    const placesM = [...new Set(ofDay.map(({ target }) => `${target.distanceM} m`))];
     return `Two phones shot ${listed(placesM)} for the Range Day ${nameWithTime(day)}. It goes by one result of each distance: the history in ${PLACE} says which. The other tells only of later clicks.`;
   });
 }

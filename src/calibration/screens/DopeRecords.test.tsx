@@ -1207,7 +1207,7 @@ test('whoever typed another impact than the photo shows says which is right', as
   expect(lastDialog()?.message).toContain('Impact vertical: 7 cm LOW, on the photo 5 mm HIGH');
   await act(async () => answer('LOOK AGAIN'));
   expect(results()).toEqual([]);
-  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('-7');
   await finalize();
   await act(async () => answer('YES, THE PHOTO'));
   expect(results()).toMatchObject([{ group: { centre: { verticalMm: 5 } } }]);

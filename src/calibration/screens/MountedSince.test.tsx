@@ -74,7 +74,14 @@ test('rounds of half-known days are told apart, and the first of a barrel stays 
     return chronographSessions.map((session) => isOfThisBarrel(rifles[0], session));
   };
   expect(ofNow()).toEqual([false, true, null]);
-  for (const capturedAt of ['2025-03-15', '2025-02-01']) {
+  const days = [
+    ['2025-03-15', true],
+    ['2025-02-01', true],
+    // One slip says nothing of what was shot meanwhile with the former one.
+    ['2021-02-01', false],
+    ['2025-02-01', true],
+  ] as const;
+  for (const [capturedAt, isOfNow] of days) {
     const [first, before, last] = core.documents.latest().chronographSessions as [
       ChronographSession,
       ChronographSession,
@@ -84,7 +91,7 @@ test('rounds of half-known days are told apart, and the first of a barrel stays 
     act(() =>
       core.documents.update((now) => withFirstSessionFollowed({ ...now, chronographSessions }, before)),
     );
-    expect(ofNow()).toEqual([false, true, null]);
+    expect(ofNow()).toEqual([false, isOfNow, null]);
   }
 });
 

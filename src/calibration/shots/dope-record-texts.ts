@@ -17,7 +17,6 @@ import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst 
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { counted } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
-import { spanMeant } from '../../ui/form/day-span';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
@@ -30,10 +29,10 @@ import {
 import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { openTwice } from './flight-ledger';
-import { type OfWind, ofWind } from './learned/quiet-miss';
 import { sentShotOf } from './learned/sent-results';
-import { toldOfFlight } from './learned/sent-shot';
+import { toldOfFlight, writtenDayIn } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
+import { type OfWind, ofWind } from './learned/wind-then';
 import { disputedResultText, sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
@@ -254,10 +253,9 @@ function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>
 }
 
 /** "spring '22", where its shooter or sender knows no more of a flat record's day. */
-function writtenDayOf({ id, observedAt, firedFor }: Stored, calibration: LocalData['calibration']): string {
-  const shot = shotIn(calibration, textOf(id));
-  const isSpan = !shot && spanMeant(textOf(observedAt)) !== null;
-  return textOf(isSpan ? observedAt : (shot?.snapshot ?? membersOf(firedFor)).writtenDay);
+function writtenDayOf(record: Stored, calibration: LocalData['calibration']): string {
+  const shot = shotIn(calibration, textOf(record.id));
+  return shot ? textOf(shot.snapshot.writtenDay) : writtenDayIn(record);
 }
 
 /** When a flat record's shot was fired; empty where nobody knows. */

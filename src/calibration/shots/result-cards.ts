@@ -25,7 +25,7 @@ import type {
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
-import { ofWind } from './learned/quiet-miss';
+import { ofWind } from './learned/wind-then';
 import { centringClicks } from './result-texts';
 import {
   formerClickText,

@@ -95,7 +95,7 @@ const onItsDay = (
   const { environment } = shot.snapshot;
   const where = listed([
     `${shot.target.distanceM} m`,
-    ...(isWarmthOther ? [`${roundTo(environment.temperatureC, 1)} °C`] : []),
+    ...(isWarmthOther ? [storedText(environment.temperatureC, '°C')] : []),
     ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
   ]);
   const wind = isWindOther && windOfShot({ ...environment });
@@ -108,9 +108,11 @@ export const missText = (result: ShotResult, isOfBoth = false): string =>
   // What its sender had dialled for wind is nobody else’s.
   onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
 
-/** Told behind a result that another one speaks against. */
-export const againstText = (other: ShotResult): string =>
-  `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`;
+/** Told behind a result that another one speaks against, or all others. */
+export const againstText = (other?: ShotResult): string =>
+  other
+    ? `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`
+    : 'Your other results speak against that: correct it if it was mistyped, or shoot another group there.';
 
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean, within?: number): boolean {

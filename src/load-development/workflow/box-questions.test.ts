@@ -43,6 +43,8 @@ test.each([
   ['Lot: Brimley 7', 0, '“Lot: Brimley 7” reads like another powder'],
   ['June 2024', 0, undefined],
   ['Batch 12', 0, undefined],
+  ['Dezember 24', 0, undefined],
+  ['nummer 12', 0, undefined],
   ['sealed, from Pete', 0, undefined],
   ['SF-2390', 0, undefined],
   ['150', 0, undefined],

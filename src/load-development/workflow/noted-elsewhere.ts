@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { notedOfCharge, pressureNoted } from '../../records/charges/charge-doubts';
+import { type NotedOfCharge, notedOfCharge } from '../../records/charges/charge-doubts';
 import { NOTHING_KNOWN, remarksIn } from '../../records/charges/known-charge';
 import { notedBefore } from '../../reloading/batch/noted-before';
 import { grouped } from '../../shared/grouped';
@@ -24,7 +24,7 @@ export function notedElsewhere(
   planned: PowderPlan,
   steps: readonly DevelopmentStep[],
   document: NotesOfRounds,
-): { pressing: string[]; others: string[] } {
+): NotedOfCharge {
   const profile = profileOf(place);
   const rounds = steps
     .flatMap((step) => roundCharges(planned, step))
@@ -34,10 +34,7 @@ export function notedElsewhere(
     const grains = Math.max(...alike.map((round) => round.grains));
     const recipe = { ...roundsOf(profile!, place.snapshot), powder, powderChargeGrains: grains };
     const remarks = [...notedBefore(recipe, document), ...remarksIn(recipe, ofOtherPlans)];
-    return {
-      pressing: pressureNoted(grains, { remarks }),
-      others: notedOfCharge(grains, { ...NOTHING_KNOWN, remarks }),
-    };
+    return notedOfCharge(grains, { ...NOTHING_KNOWN, remarks });
   });
   return {
     pressing: noted.flatMap(({ pressing }) => pressing),

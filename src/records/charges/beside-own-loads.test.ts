@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../record-types';
-import { besideOwnLoadsDoubt, workedUpElsewhere } from './beside-own-loads';
+import { besideOwnLoadsDoubt, loadMadeSo, workedUpElsewhere } from './beside-own-loads';
 
 const RECIPE = {
   rifleId: 'rifle',
@@ -41,4 +41,14 @@ test.each<[string, Partial<LoadProfile>, Partial<LoadProfile>[], boolean]>([
   const uncles = { ...RECIPE, id: 'uncle', rifleId: 'uncles' } as LoadProfile;
   const loads = [uncles, ...own.map((load) => ({ ...RECIPE, id: 'own', ...load }) as LoadProfile)];
   expect(workedUpElsewhere({ ...RECIPE, ...typed }, loads)).toBe(isTold ? uncles : undefined);
+});
+
+test.each<[grains: number, powder: string, other: Partial<LoadProfile>, isOfThat: boolean]>([
+  [42, 'Pulver 4', {}, true],
+  [42, 'Tundra 7', {}, false],
+  [42, 'Pulver 4', { powder: '' }, false],
+  [0, 'Pulver 4', { powder: '', powderChargeGrains: 0 }, false],
+])('%d gr %s are surely of another load with %j: %j', (grains, powder, other, isOfThat) => {
+  const loads = [{ ...RECIPE, id: 'other', powderChargeGrains: 42, ...other } as LoadProfile];
+  expect(loadMadeSo(grains, powder, { ...RECIPE, id: 'own' }, loads) !== undefined).toBe(isOfThat);
 });

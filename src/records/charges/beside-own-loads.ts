@@ -49,14 +49,16 @@ export const loadMadeSo = (
   own: Pick<LoadProfile, 'id' | 'cartridge' | 'powderChargeGrains'>,
   loads: readonly LoadProfile[],
 ): LoadProfile | undefined =>
-  isSameCharge(grains, own.powderChargeGrains)
+  // Bought rounds have no charge that anybody knows.
+  grains === 0 || isSameCharge(grains, own.powderChargeGrains)
     ? undefined
     : loads.find(
         (load) =>
           load.id !== own.id &&
           isPersonalItemVisible(load) &&
           isSameCharge(grains, load.powderChargeGrains) &&
-          (grains > roomIn(own.cartridge) || powderKinship(load.powder, powder) === 'same'),
+          (grains > roomIn(own.cartridge) ||
+            (powder !== '' && load.powder !== '' && powderKinship(load.powder, powder) === 'same')),
       );
 
 /** The load of another rifle whose charge this one has, where none for its own rifle has as much: in another chamber, it may be too much. */

@@ -211,7 +211,7 @@ test('what a charge was compared with is still told to the next who loads by it'
   const charges = [published(42.5)];
   const heavier = load({ bullet: 'Match 147', bulletWeightGrains: 147, powderChargeGrains: 43 });
   const known = knownCharge(asCompared(heavier, undefined, charges), charges);
-  expect(notedOfCharge(43, known)).toEqual([
+  expect(notedOfCharge(43, known).others).toEqual([
     expect.stringMatching(
       /gives 42\.5 gr as the most .* 43 gr may be too much by that, and somebody has compared the two\.$/,
     ),
@@ -468,7 +468,7 @@ test('less for another bullet of that weight is only told, because one of the na
     const plans = [published(42.5), published(40, { planId: 'other', bullet: 'the blue box', ...members })];
     const own = load({ powder: 'N 150' });
     expect(comparisonOf(own, plans)).toBeUndefined();
-    return notedOfCharge(grains, knownCharge(own, plans));
+    return notedOfCharge(grains, knownCharge(own, plans)).others;
   };
   expect(told({})).toEqual([
     'The plan “Winter ladder” gives 40 gr as the most for N 150 behind 140 gr the blue box. If both names mean one bullet, load no more than that.',

@@ -103,19 +103,24 @@ const notedTexts = (noted: readonly NotedCharge[]): string[] =>
     return `At ${charge}${i === 0 ? ' you noted' : ''}: ${quoted.join(' · ')}`;
   });
 
-/** What of it surely tells of too much pressure: that stands out, wherever so much may be loaded again. */
-export const pressureNoted = (grains: number, known: Remarks): string[] =>
-  notedTexts(notedUpTo(grains, known).filter(({ note }) => tellsOfPressure(note)));
+export interface NotedOfCharge {
+  /** It surely tells of too much pressure: that stands out, wherever so much may be loaded again. */
+  pressing: string[];
+  others: string[];
+}
 
-/** All else that was noted of so much powder or less, whole and by charge, and what it was compared with. */
-export function notedOfCharge(grains: number, known: KnownCharge): string[] {
-  const told = notedTexts(notedUpTo(grains, known).filter(({ note }) => !tellsOfPressure(note)));
+/** All that was noted of so much powder or less, whole and by charge, and what it was compared with. */
+export function notedOfCharge(grains: number, known: KnownCharge): NotedOfCharge {
+  const noted = notedUpTo(grains, known);
+  const pressing = notedTexts(noted.filter(({ note }) => tellsOfPressure(note)));
+  const told = notedTexts(noted.filter(({ note }) => !tellsOfPressure(note)));
   const { ofOneWeight: other } = known;
   const isAboveOther =
     other &&
     isAboveMaximum(grains, other.mostGrains) &&
     !(known.of && saidOfBullets(known.of.recipe, other, known.answers));
-  return [comparedNotice(grains, known), isAboveOther ? besideNickname(other) : '', ...told].filter(Boolean);
+  const compared = [comparedNotice(grains, known), isAboveOther ? besideNickname(other) : ''];
+  return { pressing, others: [...compared, ...told].filter(Boolean) };
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */

@@ -33,7 +33,7 @@ import { LOAD_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';
 import type { RecordSaving, Refusal } from './record-form';
 import { membersOfTexts, ofLines, readableMembers } from './record-lines';
-import { renamedBullet } from './renamed-bullet';
+import { NAMED_IN_LOAD, renamedInLoad } from './renamed-in-load';
 import { keptOfReplaced } from './replaced-texts';
 import { PUT_AWAY, withRecord } from './save-record';
 
@@ -119,12 +119,16 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const rifle = rifleInDoubt(draft.form, document);
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
-  renamedPart({ form, recordId, untouched, enteredOver = untouched }, document) {
-    // What was chosen from the catalogue has its true name.
-    const isPublished = form.catalogReferences.projectile !== undefined;
-    return isPublished ? undefined : renamedBullet(document, recordId, typedRecipe(form), enteredOver.bullet);
+  renamedParts({ form, recordId, untouched, enteredOver = untouched }, document) {
+    const typed = typedRecipe(form);
+    return NAMED_IN_LOAD.flatMap((member) =>
+      // What was chosen from the catalogue has its true name.
+      member === 'bullet' && form.catalogReferences.projectile
+        ? []
+        : (renamedInLoad(document, recordId, member, typed, enteredOver[member]) ?? []),
+    );
   },
-  partNamedBy: 'bullet',
+  partsNamedBy: NAMED_IN_LOAD,
   refusal: loadRefusal,
   settle({ form: typed, recordId }, document, ports, save) {
     const { dialogs, calibratedBcG7, isCalibrationInDoubt, settleRounds } = ports;

@@ -13,7 +13,8 @@ import type { LoadProfile } from '../record-types';
 import type { Entered } from './follow-texts';
 import type { NeededFact } from './needed-facts';
 import type { NewUse } from './new-use';
-import type { RenamedInLoad } from './renamed-bullet';
+import type { RenamedInLoad } from './renamed-in-load';
+import { pick } from './replaced-texts';
 import { type SaveAnswer, withAnswerFollowed, withAnswers } from './save-answers';
 
 /** What an entry or a selection made of a form, and what the user should know of it. */
@@ -181,14 +182,14 @@ export function withKnown<Form extends object>(
 /** What an answer says of the record in its other fields stands there, or doesn't any more, unless somebody has typed something else. */
 function besideAnswer<Form extends object, Item extends PersonalRecord>(
   draft: RecordDraft<Form>,
-  { find, formOf, partNamedBy: key }: RecordSaving<Form, Item>,
+  { find, formOf, partsNamedBy: names }: RecordSaving<Form, Item>,
   ...documents: [before: LocalData, now: LocalData]
 ): RecordDraft<Form> {
   const [before, now] = documents.map((document) => {
     const record = find(document, draft.recordId);
     return record && formOf(record, draft.form);
   });
-  return before && now && key ? { ...draft, ...withAnswerFollowed(draft, before, now, key) } : draft;
+  return before && now && names ? { ...draft, ...withAnswerFollowed(draft, before, now, names) } : draft;
 }
 
 /** The draft with one more answer; in the document, the earlier ones hold already. */
@@ -209,14 +210,14 @@ export function unanswered<Form extends object, Item extends PersonalRecord>(
   document: LocalData,
 ): RecordDraft<Form> {
   if (!draft.answers) return draft;
-  const { find, formOf, partNamedBy: key } = saving;
+  const { find, formOf, partsNamedBy: names } = saving;
   const { answers, ...others } = draft;
   const said = withAnswers(answers)(document);
   const entries = besideAnswer(others, saving, said, document);
   const record = find(document, draft.recordId);
   // What may be the next record's waits beside the stored one, whatever was answered.
-  return record && key && draft.record === find(said, draft.recordId)
-    ? { ...entries, record, untouched: { ...entries.untouched, [key]: formOf(record)[key] } }
+  return record && names && draft.record === find(said, draft.recordId)
+    ? { ...entries, record, untouched: { ...entries.untouched, ...pick(formOf(record), names) } }
     : entries;
 }
 
@@ -227,8 +228,8 @@ export function withNameAnswered<Form extends object, Item extends PersonalRecor
   document: LocalData,
 ): RecordDraft<Form> {
   const { answers = [], form } = draft;
-  const named = saving.partNamedBy && textOf(form[saving.partNamedBy]).trim();
-  const standing = answers.filter(({ part }) => !part || part.name === named);
+  const typed = membersOf(form);
+  const standing = answers.filter(({ part }) => !part || part.name === textOf(typed[part.member]).trim());
   return standing.length === answers.length
     ? draft
     : { ...unanswered(draft, saving, document), answers: standing };
@@ -323,9 +324,9 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
   /** Which other records go by the new name, where it is asked whether this one is changed. */
   renamedAlong?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string;
-  /** The same of a part that the stored record names otherwise now, in the field `partNamedBy`. */
-  renamedPart?(draft: RecordDraft<Form>, document: LocalData): RenamedInLoad | undefined;
-  partNamedBy?: keyof Form & string;
+  /** The same of parts that the stored record names otherwise now, in the fields `partsNamedBy`. */
+  renamedParts?(draft: RecordDraft<Form>, document: LocalData): RenamedInLoad[];
+  partsNamedBy?: readonly (keyof Form & string)[];
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Refusal | undefined;
   /**

@@ -8,7 +8,7 @@ import { publishedIn } from '../charges/published/published-charges';
 
 export interface SaveAnswer {
   /** The part that was asked about, by the name that stood in the form: of another one, nothing is said. */
-  part?: { id: string; name: string };
+  part?: { id: string; member: string; name: string };
   change: DocumentChange;
   /** It was given to a question among the fields: until a save, the form has something to be given up. */
   isEntered?: true;
@@ -36,18 +36,18 @@ export const withAnswers = remembered(
 );
 
 /**
- * The entries of a form whose record says something else by an answer, or doesn't any more: what nobody has typed follows, beside the name
- * that was asked about.
+ * The entries of a form whose record says something else by an answer, or doesn't any more: what nobody has typed follows, beside the names
+ * that are asked about.
  */
 export function withAnswerFollowed<Texts extends object>(
   entries: Record<'untouched' | 'form', Texts>,
   before: Texts,
   now: Texts,
-  name: string,
+  names: readonly string[],
 ): Record<'untouched' | 'form', Texts> {
   const [said, says, typed] = [before, now, entries.form].map(membersOf) as [Stored, Stored, Stored];
   const changed = Object.entries(says).filter(
-    ([key, text]) => key !== name && typeof text === 'string' && text !== said[key],
+    ([key, text]) => !names.includes(key) && typeof text === 'string' && text !== said[key],
   );
   return {
     untouched: { ...entries.untouched, ...Object.fromEntries(changed) },

@@ -63,6 +63,9 @@ test('as much powder is no faster in another load, nor in the load itself when t
   const own = '2614 fps was measured with these very rounds. Is 2700 fps right?';
   expect(asked({ ...fast, id: 'l1' })).toBe(own);
   expect(asked({ ...fast, id: 'l1' }, {}, {}, { powderChargeGrains: 0 })).toBe(own);
+  expect(asked({ ...fast, id: 'l1', bullet: 'Sitka Hunter' })).toContain(
+    'measured with 43.5 gr Harrier behind',
+  );
   // What stands there already is told at the load’s card.
   expect(asked({ ...fast, id: 'l1' }, {}, {}, fast)).toBeUndefined();
 });

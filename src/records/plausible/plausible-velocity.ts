@@ -10,7 +10,7 @@ import { isOtherWeight } from '../parts/bullet-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isOfThisBarrel } from '../rifle/barrel';
 import { toldRecipe } from '../rounds/charges-in-file';
-import { type Driven, formerRoundText } from '../rounds/former-recipes';
+import { type Driven, formerRoundText, isOtherRound } from '../rounds/former-recipes';
 import { isOtherVelocity } from '../velocity/other-velocity';
 import { risesSteadily } from '../velocity/rising-velocities';
 
@@ -72,7 +72,8 @@ export function besideMeasuredDoubt(fps: number, load: Typed, document: Measurin
   const stored = document.loads.find(({ id }) => id === load.id);
   const offGrains = (each: Measured) => each.powderChargeGrains - grains;
   const isSaidBy = (each: Measured) => offGrains(each) === 0 && !isOtherVelocity(each.fps, fps);
-  const isOwn = (each: Measured) => offGrains(each) === 0 && each.loadId === load.id;
+  const isOwn = (each: Measured) =>
+    each.loadId === load.id && offGrains(each) === 0 && !isOtherRound(load, each);
   // What was measured of the load itself stands at its card, until another velocity is typed over that.
   const isAgainst = (each: Measured) =>
     (isOwn(each) ? stored?.muzzleVelocityFps !== fps : grains > 0 && each.powderChargeGrains > 0) &&

@@ -186,6 +186,20 @@ test.each([
   },
 );
 
+test('a lower maximum of a new book is kept beside a plan’s that holds', () => {
+  const stated = { ...LOAD, id: 'm1', mostGrains: 45, updatedAt: '2026-05-01T06:07:08.000Z' };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    ...{ rifles: [RIFLE], loads: [LOAD], activeRifleId: RIFLE.id, statedMaxima: [stated] },
+    publishedCharges: [{ ...LOAD, planId: 'p', plan: 'Ladder', mostGrains: 42 }],
+  });
+  press('EDIT');
+  press('YOUR BOOK: 45 gr');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  answerWith(dialogs, '42 GR HOLDS');
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains: 43 }]);
+});
+
 test('an answer counts only for what is published when it comes', () => {
   const stated = { ...LOAD, id: 'm1', mostGrains: 41, updatedAt: '2026-05-01T06:07:08.000Z' };
   const { latest, update, dialogs } = openRecords(LoadRecords, {

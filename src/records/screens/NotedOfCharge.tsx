@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
-import { notedOfCharge, pressureNoted } from '../charges/charge-doubts';
+import { notedOfCharge } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { type NotedCharge, notedText, quotesIn } from '../charges/noted-rounds';
 import { recordStyles } from './styles';
@@ -19,8 +19,7 @@ interface NotedOfChargeProps {
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
   // An accepted load quotes in its notes what was written of its rounds.
   const remarks = known.remarks?.filter(({ note }) => !notes.includes(`“${note}”`));
-  const others = notedOfCharge(grains, { ...known, remarks });
-  const pressing = pressureNoted(grains, { remarks });
+  const { pressing, others } = notedOfCharge(grains, { ...known, remarks });
   const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return (

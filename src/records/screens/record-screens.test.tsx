@@ -20,6 +20,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../record-types';
+import { isOtherRound, roundThen } from '../rounds/former-recipes';
 import { catalogReply } from '../testing/catalog-replies';
 import { answerWith, catalogOf, openRecords, press, type } from '../testing/open-records';
 import { ComponentRecords } from './ComponentRecords';
@@ -351,6 +352,31 @@ test.each([
     expect(latest().components.map(({ name }) => name)).toEqual(parts);
   },
 );
+
+test('whoever completes the name of a load’s powder is asked once, and what was shot with it counts on', () => {
+  const part = { id: 'component-0123456789abcdef', categoryCode: 'powder', name: 'H' };
+  const load = {
+    ...match,
+    ...{ bullet: 'Harrier', bulletWeightGrains: 140, bcG7: 0.3, muzzleVelocityFps: 2700 },
+    ...{ powder: 'H', powderChargeGrains: 41.5 },
+    componentAttachments: [{ componentId: part.id, role: 'powder' }],
+  } as unknown as LoadProfile;
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: [load],
+    components: [part as unknown as ComponentRecord],
+  });
+  press('EDIT');
+  type('Powder', 'Hollis 4831');
+  press('SAVE CHANGES');
+  expect(dialogs).toMatchObject([{ title: 'The same powder?' }]);
+  answerWith(dialogs, 'SAME POWDER');
+  expect(dialogs).toHaveLength(1);
+  const [now] = latest().loads;
+  expect(now).toMatchObject({ powder: 'Hollis 4831', powderChargeGrains: 41.5, muzzleVelocityFps: 2700 });
+  expect(isOtherRound(now!, roundThen(load, now!))).toBe(false);
+});
 
 test('a bullet whose true name tells another weight brings that into all of its loads, or none', () => {
   const values = [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' }];

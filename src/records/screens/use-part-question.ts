@@ -1,6 +1,6 @@
 import type { Dialogs } from '../../platform/dialogs';
 import { withConfirmed } from '../called-right';
-import type { RenamedInLoad } from '../forms/renamed-bullet';
+import type { RenamedInLoad } from '../forms/renamed-in-load';
 import type { SaveAnswer } from '../forms/save-answers';
 import { withPartCalled } from '../parts/renamed-part';
 import { askWhichIsMeant } from './new-record-ways';
@@ -20,12 +20,15 @@ interface Asking<Way> {
 export function usePartQuestion<Way>({ dialogs, answers, answer, save }: Asking<Way>) {
   const saveOn = useAfterDrawing(save);
 
-  return (part: RenamedInLoad | undefined, way: Way): boolean => {
-    if (!part || answers.some(({ part: said }) => said?.id === part.id && said.name === part.name))
-      return false;
-    const { id, name, keptAsOther } = part;
+  const isAnswered = ({ id, name }: RenamedInLoad) =>
+    answers.some(({ part }) => part?.id === id && part.name === name);
+
+  return (parts: readonly RenamedInLoad[], way: Way): boolean => {
+    const part = parts.find((each) => !isAnswered(each));
+    if (!part) return false;
+    const { id, member, name, keptAsOther } = part;
     function goOn(change: SaveAnswer['change']) {
-      answer({ part: { id, name }, change });
+      answer({ part: { id, member, name }, change });
       saveOn(way);
     }
     askWhichIsMeant(dialogs, {

@@ -2,7 +2,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
-import { textOf } from '../../shared/stored-values';
+import { membersOf, textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
 import { withCalledRight, withConfirmed } from '../called-right';
 import { followRecord } from '../forms/follow-record';
@@ -104,16 +104,16 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
 
   const asksForPart = usePartQuestion({ dialogs, answers: draft.answers ?? [], answer, save });
   /** Where more was typed over, it is the next record rather than another name for a part. */
-  function renamedPart() {
-    const { partNamedBy: key } = saving;
-    const others = key && { ...draft.form, [key]: draft.untouched[key] };
-    return others && draft.isStored && !isOtherRecord({ ...draft, form: others }, saving)
-      ? saving.renamedPart?.(draft, documents.latest())
-      : undefined;
+  function renamedParts() {
+    const parts = (draft.isStored && saving.renamedParts?.(draft, documents.latest())) || [];
+    return parts.filter(({ member }) => {
+      const form = { ...draft.form, [member]: membersOf(draft.untouched)[member] };
+      return !isOtherRecord({ ...draft, form }, saving);
+    });
   }
 
   function save(way: SaveWay) {
-    if (asksForPart(renamedPart(), way)) return;
+    if (asksForPart(renamedParts(), way)) return;
     const renamed = draft.isStored ? saving.renamed?.(draft, documents.latest()) : undefined;
     const isOther = renamed !== undefined || isOtherRecord(draft, saving);
     const question = isOther || !draft.isStored ? questionOfNew() : undefined;

@@ -62,11 +62,12 @@ export interface MeasuredInAir extends OtherMean {
   temperatureC: number;
 }
 
-/** The session of a load's rounds and barrel of now that was shot nearest to this temperature. */
+/** The session of a load's rounds and barrel of now that was shot nearest to this temperature, among those of such air. */
 export function measuredNearest(
   temperatureC: number,
   load: LoadProfile,
   document: Told,
+  isAmong: (atC: number) => boolean = () => true,
 ): MeasuredInAir | undefined {
   const { chronographSessions } = document;
   if (isReadLater(chronographSessions)) return undefined;
@@ -74,7 +75,7 @@ export function measuredNearest(
   return meansOfLoad(load, chronographSessions, rifleOf(load, document))
     .flatMap((session) => {
       const atC = firedAtC(session);
-      return atC === null ? [] : { ...toldMean(session), temperatureC: atC };
+      return atC === null || !isAmong(atC) ? [] : { ...toldMean(session), temperatureC: atC };
     })
     .sort((one, other) => offC(one) - offC(other))[0];
 }

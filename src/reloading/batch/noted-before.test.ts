@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { notedOfCharge, pressureNoted } from '../../records/charges/charge-doubts';
+import { notedOfCharge } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { createReloadRecordBatch } from './create-batch';
@@ -31,7 +31,7 @@ function heardAt(grains: number, ofNew: Partial<LoadProfile> = {}, notes = 'prim
   });
   const document = withRecordBatch(memoryDocuments({ loads }).latest(), box);
   const known = knownForBatch({ id: 'new', loadId: 'load-2' }, document);
-  return { pressing: pressureNoted(grains, known), others: notedOfCharge(grains, known) };
+  return notedOfCharge(grains, known);
 }
 
 const OF_BOX = 'At 45 gr you noted: “prim. flat, bolt sticky!” (bx 7)';

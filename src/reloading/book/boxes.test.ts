@@ -7,7 +7,7 @@ import { storedBatchFromRecord } from '../batch/batch-row';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { boxesBy, notThereText, otherBoxesBy } from './boxes';
+import { boxesBy, boxQuestion, notThereText, otherBoxesBy } from './boxes';
 import { loadedText } from './card-texts';
 
 test.each([
@@ -30,6 +30,17 @@ test.each([
   expect(notThereText(exampleLoad, 'box', on, { reloadBatches })).toMatch(
     why ? `“Autumn” was ${why}:` : /^$/,
   );
+});
+
+test('rounds of a half-known day may be from a box that was filled and emptied within that time', () => {
+  const lifecycle = { loadedAt: '2025-04-02', archivedAt: '2025-08-01T10:00:00.000Z' };
+  const box = { id: 'box', loadId: exampleLoad.id, lot: 'Summer', powderChargeGrains: 39, ...lifecycle };
+  const fired = {
+    ...{ createdAt: '2026-05-01T10:00:00.000Z', capturedAt: '2025' },
+    fieldTimes: { fields: { capturedAt: '2026-05-01T10:00:00.000Z' } },
+  };
+  const question = boxQuestion(exampleLoad, fired, { reloadBatches: [box] as never });
+  expect(question?.boxes.map(({ name }) => name)).toEqual(['Summer']);
 });
 
 test.each([

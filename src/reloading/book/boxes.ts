@@ -104,12 +104,18 @@ function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
 }
 
 /** Most boxes that an old notebook tells of are empty and put away by now. */
-const wasThere = ({ day, putAwayOn }: Filled, on: string): boolean =>
-  day <= on && (!putAwayOn || (on <= putAwayOn && on < localDateOnly()));
+function wasThere({ day, putAwayOn }: Filled, from: string, until = from): boolean {
+  const first = day > from ? day : from;
+  return first <= until && (!putAwayOn || (first <= putAwayOn && first < localDateOnly()));
+}
 
-/** The boxes that there were on a day. */
-export const boxesBy = (load: LoadProfile, on: string, document: Boxes): Box[] =>
-  boxesOf(document, load).flatMap((filled) => (wasThere(filled, on) ? filled.box : []));
+/** The boxes that there were on a day, or on any of several. */
+export const boxesBy = (load: LoadProfile, from: string, document: Boxes, until = from): Box[] =>
+  boxesOf(document, load).flatMap((filled) => (wasThere(filled, from, until) ? filled.box : []));
+
+/** On which days they were filled. */
+export const daysFilled = (load: LoadProfile, document: Boxes): string[] =>
+  boxesOf(document, load).map(({ day }) => day);
 
 /** Those of them that have other rounds than their load has now. */
 export const otherBoxesBy = (load: LoadProfile, on: string, document: Boxes): Box[] =>
@@ -162,8 +168,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
   const days = daysShot(fired);
   const firedBy = days.at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  // Of a half-known day, a box may have been empty at its end, and none yet at its beginning.
-  const inUse = [...new Set([days[0] ?? firedBy, firedBy].flatMap((on) => boxesBy(load, on, document)))];
+  const inUse = boxesBy(load, days[0] ?? firedBy, document, firedBy);
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));

@@ -23,8 +23,12 @@ export function loadBesideOthers(
   return rifle ? `${name} for ${rifle}` : name;
 }
 
+/** What was recorded wrongly of its load is put right in a batch itself. */
 const roundsIn = (row: ReloadBatchRow, load: LoadProfile): Driven =>
-  roundThen({ ...UNSAID, ...(asLoaded(row) as Partial<Driven>) }, { ...UNSAID, ...load });
+  roundThen(
+    { ...UNSAID, ...(asLoaded(row) as Partial<Driven>) },
+    { ...UNSAID, ...load, wrongRecipes: undefined },
+  );
 
 /** Whether a batch's load has other rounds by now. Its own name tells nothing of these, and may name another powder. */
 export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean {

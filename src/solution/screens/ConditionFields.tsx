@@ -1,8 +1,10 @@
-import type { Ref } from 'react';
+import { type Ref, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { CLOCK_FACE, conditionField } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
+import { useSubject } from '../../core/core-context';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
 import type { Focusable } from '../../ui/Field';
@@ -73,6 +75,18 @@ export function ConditionFields({ conditions, wanted, field, ...props }: Conditi
   );
 }
 
+/** The field is drawn anew whenever its card is opened: how its side was named outlives that, and the app's end. */
+function useSidePressed(condition: Condition) {
+  const unsaved = useSubject(createUnsavedForms);
+  const name = `pressed side of ${condition}`;
+  const [isSidePressed, setPressed] = useState(() => Boolean(unsaved.read(name)));
+  function onSidePressed(isPressed: boolean) {
+    setPressed(isPressed);
+    unsaved.remember(name, isPressed ? {} : null);
+  }
+  return { isSidePressed, onSidePressed };
+}
+
 function ConditionField({
   condition,
   control,
@@ -87,6 +101,8 @@ function ConditionField({
   const value = numberOrNull(environment[condition]);
   const field = conditionField(condition, settings);
   const { label, suffix, sides, display, store } = field;
+
+  const pressed = useSidePressed(condition);
 
   // Who shoots level has no angle to enter.
   const isZeroIfEmpty = condition === 'shotAngleDeg';
@@ -123,7 +139,7 @@ function ConditionField({
     value: unreadable.isWithoutNumber(condition) ? null : value,
   };
   return sides ? (
-    <SidedNumberField {...entry} sides={sides} />
+    <SidedNumberField {...entry} {...pressed} sides={sides} />
   ) : (
     <NumberField {...entry} read={READERS[condition]} />
   );

@@ -17,7 +17,6 @@ import {
 } from '../../calibration/shots/learned/learned-miss';
 import { missEverywhereText } from '../../calibration/shots/learned/miss-everywhere';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
-import { windBeside } from '../../calibration/shots/learned/quiet-miss';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
 import {
   besideDeveloped,
@@ -25,6 +24,7 @@ import {
   unmeasuredText,
   type VelocityDoubt,
 } from '../../calibration/shots/learned/velocity-doubt';
+import { windBeside } from '../../calibration/shots/learned/wind-then';
 import { disputedResultText } from '../../calibration/shots/result-cards';
 import { againstText, learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';

@@ -1,6 +1,7 @@
 import { useEffect, useReducer } from 'react';
 import { Text } from 'react-native';
 import { ageText } from '../../ballistics/environment/age';
+import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { Clock } from '../../platform/clock';
 import type { Timers } from '../../shared/timers';
 import { localTimeText } from '../../shared/times';
@@ -18,7 +19,8 @@ interface SolutionAgeProps {
 export function SolutionAge({ calculatedAt, clock, timers }: SolutionAgeProps) {
   const calculatedMs = Date.parse(calculatedAt);
   const [, drawAgain] = useReducer((times: number) => times + 1, 0);
-  // What was the time when it was drawn last may have been put right since.
+  // Together with what else goes by the time: green beside “16 h ago” would be a riddle.
+  useDrawnInFront();
   const ageMs = clock.now() - calculatedMs;
   useEffect(() => {
     const untilNextMs = MINUTE_MS - ((clock.now() - calculatedMs) % MINUTE_MS);

@@ -675,6 +675,35 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
+test('the last shot is recorded also once the next distance is typed, with its clicks as they stood', async () => {
+  const { core } = openTab(PAIR);
+  await press(/Range conditions/);
+  type('Target distance', '500');
+  await press('CALCULATE + ANNOUNCE');
+  const { lastSolution } = core.documents.latest();
+  type('Target distance', '640');
+  expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
+  await press(/^These clicks are for 500.m\. .* SET 500.m/);
+  screen.getByText('CURRENT');
+  await press('I USED / SHOT THIS SOLUTION');
+  const { calibration } = core.documents.latest();
+  expect(calibration.shotEvents[0]?.snapshot.calculation.calculatedAt).toBe(lastSolution!.calculatedAt);
+
+  type('Temperature', '3');
+  await press('CALCULATE + ANNOUNCE');
+  type('Temperature', '4');
+  screen.getByText('Only current clicks can be recorded as shot: environment inputs changed.');
+});
+
+test('once a server has put the clock right, no age stands there by the wrong one', async () => {
+  const { core, time } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/ · just now$/);
+  const hear = core.platform.clock.ask();
+  act(() => hear(new Date(time.nowMs() + 16.5 * 60 * 60_000).toUTCString()));
+  screen.getByText(/ · 16 h ago$/);
+});
+
 test('where others may stand in the place of the clicks, the shooter says which were set, and none is made up', async () => {
   const { core, shown } = openTab(PAIR);
   await press(/Range conditions/);
@@ -1120,8 +1149,9 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('20 down')).toBe(-20);
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
-  expect(typeByKeys('30')).toBe(-30);
+  expect(typeByKeys('30')).toBe(30);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
+  expect(angle()).toBe(-30);
   expect(screen.queryByText(/^DOWN is still chosen/)).toBeNull();
   expect(typeByKeys('12 up')).toBe(12);
   expect(typeByKeys('15 deg')).toBe(15);
@@ -1130,6 +1160,12 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('0')).toBe(0);
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
   expect(typeByKeys('8')).toBe(-8);
+
+  // Whoever types signs, as a rangefinder shows them, goes on in signs.
+  expect(typeByKeys('-40')).toBe(-40);
+  expect(screen.getByLabelText<HTMLInputElement>('Shot angle').value).toBe('-40');
+  await press('CALCULATE + ANNOUNCE');
+  expect(typeByKeys('25')).toBe(25);
 
   typeByKeys('15 below');
   screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
@@ -1180,7 +1216,7 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   await choose(/^Range rifle/, /^Match load/);
   expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
-  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('2');
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
   expect(screen.getByRole('radio', { name: 'Wind dial direction: LEFT' }).ariaChecked).toBe('true');
 
   await choose(/^Range rifle/, /^New load/);
@@ -1305,9 +1341,7 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   await press(/waits for APPLY or REJECT\./);
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
   // One group that the others speak against is no reason to forget them.
-  await press(
-    /^On 1 May, \d+ UP hit 30 cm high at 600 m\. On 1 May, .* at 500 m\. One load hardly does both: /,
-  );
+  await press(/^On 1 May, \d+ UP hit 30 cm high at 600 m\. Your other results speak against that: /);
   expect(core.subject(createResultRequests).getState().request).toEqual({
     shotEventId: shot.id,
     isToRead: true,
@@ -1365,6 +1399,20 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   await act(async () => core.subject(createSolution).shootAt(600));
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
+});
+
+test('whoever has just missed at the zero is asked once whether the scope was turned, before clicks for elsewhere go by that', async () => {
+  const shooter = createShooter({ now: () => new Date().toISOString(), conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '4 high', shotCount: '3' });
+  const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
+  const { shootAt } = core.subject(createSolution);
+  await act(async () => shootAt(100));
+  expect(shown).toEqual([]);
+  await act(async () => shootAt(300));
+  expect(shown).toEqual([expect.objectContaining({ title: 'Does Match load hit at the zero?' })]);
+  act(() => shown[0]!.buttons!.find(({ label }) => label === 'LATER')!.onPress?.());
+  await act(async () => shootAt(400));
+  expect(shown).toHaveLength(1);
 });
 
 test('the same miss at several distances is one thing to do, seen and heard: the zero comes next, and no velocity is asked about', async () => {

@@ -190,7 +190,11 @@ function SavedSolution({
         settings={settings}
         solution={solution}
       />
-      <UsedSolution canBeUsed={isCurrent && !!solution.inputs && !!solution.solver} solution={solution} />
+      <UsedSolution
+        canBeUsed={isCurrent && !!solution.inputs && !!solution.solver}
+        reasons={reasons}
+        solution={solution}
+      />
       <View style={buttonStyles.buttonRow}>
         <Button
           disabled={!canRecalculate}

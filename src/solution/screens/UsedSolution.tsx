@@ -14,6 +14,7 @@ import { createResultRequests } from '../../calibration/shots/entry/result-reque
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import { withFormerRecipe } from '../../records/rounds/former-recipes';
 import { firedAtText, UNKNOWN_DAY, whenWrittenText } from '../../records/shot-time';
 import { dayText, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
@@ -23,12 +24,12 @@ import { createTargets } from '../../targets/targets';
 import { afterPress } from '../../ui/after-press';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
-import { Field, KEYBOARDS } from '../../ui/Field';
+import { Field, type FieldProps, KEYBOARDS } from '../../ui/Field';
 import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
 import type { DaySpan } from '../../ui/form/day-span';
 import { SideChoice } from '../../ui/form/SideChoice';
-import { sidedText, withTypedSize } from '../../ui/form/sides';
 import { dateDoubt } from '../../ui/form/typed-date';
+import { useSidedTyping } from '../../ui/form/use-sided-typing';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
@@ -68,6 +69,7 @@ import {
 import { createSolution } from '../solution';
 import { createSolutionCard } from '../solution-card';
 import { dayAmong, earlierDays, factsOfDays } from '../written-day';
+import { CautionLine } from './CautionLine';
 import { useBoxBeingShot, useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -75,17 +77,19 @@ import { useCautionsNow } from './use-cautions-now';
 interface UsedSolutionProps {
   solution: BallisticSolution;
   canBeUsed: boolean;
+  /** Why the clicks are no longer current. */
+  reasons: readonly string[];
 }
 
 /** Keeps the solution as fired, once; then leads on to the result of that shot. */
-export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
+export function UsedSolution({ solution, ...props }: UsedSolutionProps) {
   const shot = useDocument(({ calibration }) => shotOfSolution(calibration, solution));
   return (
     <View style={styles.box}>
       <Text accessibilityRole="header" style={styles.title}>
         I USED THIS SOLUTION
       </Text>
-      {shot ? <RecordedShot shot={shot} /> : <DialEntry canBeUsed={canBeUsed} solution={solution} />}
+      {shot ? <RecordedShot shot={shot} /> : <DialEntry solution={solution} {...props} />}
     </View>
   );
 }
@@ -105,7 +109,7 @@ function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
 const NONE = [] as const;
 
 /** Asks for the dial that was really set. */
-function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
+function DialEntry({ solution: calculated, canBeUsed, reasons }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
   const { recordUsedSolution } = useSubject(createSolution);
   const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
@@ -136,36 +140,17 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
             : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
         Positive elevation is UP; positive wind is RIGHT.
       </Text>
-      {DIAL_FIELDS.map((field) => {
-        const { key, label, sides, suffix } = field;
-        const text = dial[key];
-        const note = dialNote(field, text, solution);
-        const enter = (typed: string) => enterDial({ [key]: typed });
-        return (
-          <View key={key}>
-            <Field
-              error={dialProblem(field, text, untyped[key], solution)}
-              keyboardType={KEYBOARDS.decimal}
-              label={label}
-              note={note}
-              onChangeText={(typed) => enter(withTypedSize(text, typed))}
-              onStrong
-              placeholder={isOpen ? 'If another' : undefined}
-              suffix={note ? undefined : suffix}
-              value={sidedText(text).size}
-            />
-            {sides && (
-              <SideChoice
-                name={`${capitalized(key)} dial`}
-                onEnter={enter}
-                onStrong
-                sides={sides}
-                text={text}
-              />
-            )}
-          </View>
-        );
-      })}
+      {DIAL_FIELDS.map((field) => (
+        <DialInput
+          error={dialProblem(field, dial[field.key], untyped[field.key], solution)}
+          field={field}
+          key={field.key}
+          note={dialNote(field, dial[field.key], solution)}
+          onEnter={(typed) => enterDial({ [field.key]: typed })}
+          placeholder={isOpen ? 'If another' : undefined}
+          text={dial[field.key]}
+        />
+      ))}
       {isOfToday ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
@@ -175,6 +160,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
       ) : (
         <ShotOn shotOn={shotOn} solution={solution} />
       )}
+      {reasons.length > 0 && <WhyNotNow reasons={reasons} solution={calculated} />}
       {choices.map((choice) => (
         <Button
           disabled={!canBeUsed}
@@ -200,6 +186,50 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   );
 }
 
+interface DialInputProps extends Pick<FieldProps, 'error' | 'note' | 'placeholder'> {
+  field: (typeof DIAL_FIELDS)[number];
+  text: string;
+  onEnter: (text: string) => void;
+}
+
+function DialInput({ field: { key, label, sides, suffix }, text, onEnter, note, ...look }: DialInputProps) {
+  const { shown, type } = useSidedTyping(text, onEnter);
+  return (
+    <View>
+      <Field
+        {...look}
+        keyboardType={KEYBOARDS.decimal}
+        label={label}
+        note={note}
+        onChangeText={type}
+        onStrong
+        suffix={note ? undefined : suffix}
+        value={shown}
+      />
+      {sides && (
+        <SideChoice name={`${capitalized(key)} dial`} onEnter={onEnter} onStrong sides={sides} text={text} />
+      )}
+    </View>
+  );
+}
+
+/** On a stage, the next distance is typed before the last shot is recorded. */
+function WhyNotNow({ reasons, solution }: Omit<UsedSolutionProps, 'canBeUsed'>) {
+  const { backToDistanceOf } = useSubject(createSolution);
+  const settings = useDocument((document) => document.settings);
+  const distance = distanceText(solution.distanceM, settings);
+  return reasons.every((reason) => reason === 'target distance changed') ? (
+    <CautionLine
+      action={`SET ${distance}`}
+      onPress={() => backToDistanceOf(solution)}
+      onStrong
+      text={`These clicks are for ${distance}. To record a shot with them, set that distance again.`}
+    />
+  ) : (
+    <Text style={cardStyles.warning}>Only current clicks can be recorded as shot: {reasons.join(', ')}.</Text>
+  );
+}
+
 /** "on 14 May 2022", "in spring '22" */
 function dayOnButton(shotOn = ''): string {
   const [from, until] = earlierDays(shotOn) ?? [];
@@ -214,7 +244,7 @@ const NOBODY_KNOWS = { label: 'NOBODY KNOWS THE DAY', enters: UNKNOWN_DAY };
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
   const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
-  const days = earlierDays(shotOn);
+  const days = useMemo(() => earlierDays(shotOn), [shotOn]);
   const doubt = isLeft && !days ? dateDoubt(shotOn) : undefined;
   return (
     <>
@@ -252,13 +282,18 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
   );
 }
 
+const NOTHING = {};
+
 /** What the shot is kept with, where that may have been another one than today. */
 function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps, 'solution'>) {
   const { sayOfDay } = useSubject(createSolutionCard);
-  const { saidOfDay = {} } = useCard();
+  const { saidOfDay = NOTHING } = useCard();
   const document = useDocument((now) => now);
-  const facts = factsOfDays(document, solution, days, saidOfDay);
-  const day = dayAmong(document, solution, days, saidOfDay);
+  // The dial is typed beside it.
+  const [facts, day] = useMemo(() => {
+    const then = [document, solution, days, saidOfDay] as const;
+    return [factsOfDays(...then), dayAmong(...then)];
+  }, [document, solution, days, saidOfDay]);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
   const saidOf = (fact: DayFact) => facts.find(({ key }) => key === fact)?.value;
   const click = saidOf('click') || undefined;
@@ -311,7 +346,9 @@ function RoundsBeingShot() {
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
       {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
       {other && (
-        <Text style={cardStyles.warning}>What rounds from this box hit {effectOnLoad(other, load)}.</Text>
+        <Text style={cardStyles.warning}>
+          What rounds from this box hit {effectOnLoad(withFormerRecipe(load, other), load)}.
+        </Text>
       )}
     </>
   );

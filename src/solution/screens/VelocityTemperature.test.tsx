@@ -9,6 +9,7 @@ import { nowIso } from '../../shared/times';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { firingContext } from '../firing-context';
+import { flightNotices } from '../flight-notices';
 import { VelocityTemperature } from './VelocityTemperature';
 
 const solution = calculateBallistics(exampleRifle, exampleLoad, {
@@ -62,6 +63,15 @@ test('a temperature comes back with the mean of the shots that were measured in 
   ]);
   apply(2718);
   expect(now().velocityAtC()).toBe(30);
+  // On a day between them, both tell how fast it is.
+  const between = calculateBallistics(exampleRifle, now().calibratedLoad!, {
+    ...solution.inputs.environment,
+    temperatureC: 16,
+  });
+  const notices = flightNotices(between, now(), core.documents.latest().settings, []);
+  expect(notices.map(({ text }) => text).join('')).toMatch(
+    /^By what was measured at 30.°C and 5.°C, .* 2694.fps/,
+  );
 });
 
 test('who still knows how warm it was when the velocity was measured needn’t measure it again', () => {

@@ -40,15 +40,30 @@ export function openReview(document: PhotosAndShots, chosenId: string): OpenRevi
   return draft && original && shot?.targetId === original.target.targetId ? { draft, original, shot } : null;
 }
 
-/** What was confirmed on the photo of a new review before, as its newest evidence has it; null where there is nothing to take over. */
+/**
+ * What was confirmed on the photo of a new review before, as its newest evidence has it; null where there is nothing to take over. Of the
+ * same picture that was chosen for another group of the sheet, that is where the paper lies on it: each group has its own aim and holes.
+ */
 export function earlierMarks(
-  { evidenceRecords }: TargetPhotoWorkspace,
+  { evidenceRecords, originals }: TargetPhotoWorkspace,
   draft: TargetPhotoReviewDraft,
 ): Partial<TargetPhotoReviewDraft> | null {
-  const earlier = evidenceRecords.findLast(({ photoId }) => photoId === draft.photoId);
-  if (!earlier || !isUntouched(draft)) return null;
-  const { sourceProposalIds, ...marks } = earlier.annotations;
-  return marks;
+  if (!isUntouched(draft)) return null;
+  const newestOf = (isShown: (photoId: string) => boolean) =>
+    evidenceRecords.findLast(({ photoId }) => isShown(photoId))?.annotations;
+  const earlier = newestOf((photoId) => photoId === draft.photoId);
+  if (earlier) {
+    const { sourceProposalIds, ...marks } = earlier;
+    return marks;
+  }
+  const photo = originals.find(({ id }) => id === draft.photoId);
+  const isSamePicture = ({ sourceSha256, target }: TargetPhotoOriginal) =>
+    sourceSha256 === photo?.sourceSha256 && target.templateChecksum === photo.target.templateChecksum;
+  const copies = new Set(originals.filter(isSamePicture).map(({ id }) => id));
+  const ofOther = newestOf((photoId) => copies.has(photoId));
+  if (!ofOther?.orientation && !ofOther?.fiducials.length) return null;
+  const { orientation, fiducials, printScale } = ofOther;
+  return { orientation, fiducials, printScale };
 }
 
 /** How large this paper was printed, as it was measured for an earlier group. */

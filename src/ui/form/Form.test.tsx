@@ -8,6 +8,7 @@ import { FormFields } from './FormFields';
 import { FormInput } from './FormInput';
 import { FormPage } from './FormPage';
 import { type FormField, formValues, mayBeBlank, numberField, textField } from './fields';
+import { withSides } from './sides';
 
 const LINES = [
   textField('lot', 'Lot'),
@@ -461,4 +462,40 @@ test('what would be dangerous if it was meant in another unit counts only with i
   save();
   fireEvent.click(screen.getByRole('button', { name: /^Keep/ }));
   expect(onSave).toHaveBeenCalledExactlyOnceWith('2.95');
+});
+
+const HEIGHT = withSides(mayBeBlank(numberField('height', 'Height', { min: 0 }), null), ['HIGH', 'LOW']);
+
+function Impact({ onText }: { onText: (text: string) => void }) {
+  const [texts, setTexts] = useState({ height: '' });
+  const onEnter = (_: string, height: string) => {
+    onText(height);
+    setTexts({ height });
+  };
+  const form = useForm({ name: 'impact', lines: [HEIGHT], texts, onEnter });
+  return (
+    <Form bar={{ save: { label: 'SAVE', onPress: () => form.check() } }} form={form}>
+      <FormFields lines={[HEIGHT]} />
+    </Form>
+  );
+}
+
+test('a pressed side stays for the next number, and a typed minus goes with its own', () => {
+  const onText = vi.fn();
+  render(<Impact onText={onText} />);
+  const after = (text: string) => {
+    type('Height', text);
+    return [onText.mock.lastCall?.[0], input('Height').value];
+  };
+  const press = (side: string) =>
+    fireEvent.click(screen.getByRole('radio', { name: `Height direction: ${side}` }));
+  expect(after('6')).toEqual(['6', '6']);
+  press('LOW');
+  expect(after('7')).toEqual(['-7', '7']);
+  expect(after('-4')).toEqual(['-4', '-4']);
+  expect(after('5')).toEqual(['5', '5']);
+  fireEvent.click(screen.getByRole('button', { name: 'SAVE' }));
+  screen.getByText('Choose HIGH or LOW.');
+  press('HIGH');
+  expect(after('8')).toEqual(['+8', '8']);
 });

@@ -11,10 +11,11 @@ import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
 import { useFormState } from './Form';
 import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from './fields';
 import { SideChoice } from './SideChoice';
-import { sidedText, withNamedSide, withTypedSize } from './sides';
+import { sidedText, withNamedSide } from './sides';
 import { unitNote } from './typed-unit';
 import { UsualValues } from './UsualValues';
 import { useFormPlace } from './use-form-place';
+import { useSidedTyping } from './use-sided-typing';
 
 interface FormInputProps extends Pick<FieldProps, 'hintBeside'> {
   field: FormField;
@@ -145,6 +146,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     options,
     sides,
   } = field;
+  const sided = useSidedTyping(text, onEnter);
   const answers = problem && (!message || problem.readings) && !readOnly && (
     <DoubtAnswers
       name={fullName}
@@ -178,7 +180,6 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       </>
     );
   }
-  const shown = sides ? sidedText(text).size : text;
   const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
   return (
     <>
@@ -194,7 +195,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         multiline={multiline}
         note={field.note?.(withoutSide)}
         onBlur={() => afterPress(onLeave)}
-        onChangeText={sides ? (typed) => onEnter(withTypedSize(text, typed)) : onEnter}
+        onChangeText={sides ? sided.type : onEnter}
         onFocus={onFocus}
         onNext={multiline ? undefined : onNext}
         onStrong={onStrong}
@@ -204,7 +205,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         // Beside "24 in" it would contradict that.
         suffix={unitNote(withoutSide, suffix, field) ? undefined : suffix}
         testID={testID}
-        value={shown}
+        value={sides ? sided.shown : text}
       />
       {sides && (
         <SideChoice

@@ -27,6 +27,8 @@ test.each([
   'before 2022',
   'last summer',
   '2022-04-01',
+  '0830',
+  '12-4831',
   '22',
   '',
 ])('%j tells no such time', (typed) => {

@@ -6,11 +6,11 @@ import { fullYear, monthsCalled, seasonCalled } from './calendar-names';
 /** The first and the last day that it may have been. */
 export type DaySpan = readonly [from: string, until: string];
 
-const YEAR = /^(?:\d{4}|['’]\d\d)$/;
+const YEAR = /^(?:(?:19|20)\d\d|['’]\d\d)$/;
 /** "3/23" is no month of the year before: behind a month, people write a year that is no other month. */
-const MONTH_FIRST = /^(\d{1,2})\s?[-/.]\s?(\d{4}|1[3-9]|[2-9]\d)$/;
-const YEAR_FIRST = /^(\d{4})\s?[-/.]\s?(\d{1,2})$/;
-const WORD_FIRST = /^([^\s\d.,/-]{2,12})[.,]*[\s-]*(?:(?:de|of)\s+)?['’]?(\d{4}|\d\d)$/i;
+const MONTH_FIRST = /^(\d{1,2})\s?[-/.]\s?((?:19|20)\d\d|1[3-9]|[2-9]\d)$/;
+const YEAR_FIRST = /^((?:19|20)\d\d)\s?[-/.]\s?(\d{1,2})$/;
+const WORD_FIRST = /^([^\s\d.,/-]{2,12})[.,]*[\s-]*(?:(?:de|of)\s+)?['’]?((?:19|20)\d\d|\d\d)$/i;
 /** Nobody who writes one means it to the day. */
 const ABOUT =
   /^(?:in|about|around|ca\.?|circa|early|mid|late|begin|half|einde?|omstreeks|anfang|mitte|ende)[\s-]+/i;

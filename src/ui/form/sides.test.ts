@@ -31,10 +31,9 @@ test.each<[text: string, value: number | null | string]>([
   else expect(height.read(text)).toBe(value);
 });
 
-test('a side stays while its number is typed anew, until a sign is typed', () => {
+test('a side stays while its number is typed anew', () => {
   expect(withTypedSize('-6', '7')).toBe('-7');
   expect(withTypedSize('-6', '')).toBe('-');
-  expect(withTypedSize('+6', '-6')).toBe('-6');
   expect(withTypedSize('0', '6')).toBe('6');
 });
 

@@ -29,11 +29,8 @@ export function withNamedSide(text: string, [positive, negative]: Sides): string
   return (signOf(named) === 0 ? '+' : '-') + sidedText(text.replace(named, '')).size.trim();
 }
 
-/** The text after something was typed over the number. Whoever types a sign has chosen the side. */
-export function withTypedSize(text: string, typed: string): string {
-  const { sign, size } = sidedText(typed);
-  return (sign || sidedText(text).sign) + size;
-}
+/** The text after a number was typed over the one whose side was pressed. */
+export const withTypedSize = (text: string, typed: string): string => sidedText(text).sign + typed;
 
 /** A stored number as such a field's text. */
 export const sidedTextOf = (value: number | string): string =>

@@ -127,6 +127,7 @@ test.each([
   ['2026-02-29', 'February 2026 has no 29th', undefined],
   ["spring '22", undefined, undefined],
   ['2027', 'still to come', undefined],
+  ['May 1922', 'long past', undefined],
   ['before the move', 'is no date that can be read', undefined],
 ])('asks about %j: %s', (typed, told, instead) => {
   const doubt = dateDoubt(typed, NOON);

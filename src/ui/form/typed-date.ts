@@ -186,10 +186,12 @@ function unreadDoubt(typed: string, now: Date): Doubt {
 }
 
 /** Nothing speaks against a day that is only half known, unless its words can be a whole one. */
-function spanDoubt(typed: string, now: Date): Doubt | undefined {
+function spanDoubt(typed: string, now: Date, earliest: string): Doubt | undefined {
   const text = typed.trim();
-  const [from = ''] = spanMeant(text) ?? [];
-  if (from > localDateOnly(now)) return { message: `“${text}” is still to come. Is the year right?` };
+  const [from = '', until = ''] = spanMeant(text) ?? [];
+  const isFuture = from > localDateOnly(now);
+  if (isFuture || until < earliest)
+    return { message: `“${text}” is ${isFuture ? 'still to come' : 'long past'}. Is the year right?` };
   const days = daysInsteadOfMonth(text);
   if (days.length === 0) return undefined;
   const [, month = ''] = dayText(`${from}T00:00`, true).split(/ (.*)/);
@@ -219,7 +221,8 @@ export function dateDoubt(
   if (!read) {
     const written = `“${typed.trim()}”`;
     const meant = datesMeant(typed);
-    if (meant.length === 0) return spanMeant(typed) ? spanDoubt(typed, now) : unreadDoubt(typed, now);
+    if (meant.length === 0)
+      return spanMeant(typed) ? spanDoubt(typed, now, earliest) : unreadDoubt(typed, now);
     const past = meant.filter((date) => !isToCome(date));
     const days = past.length > 0 ? past : meant.flatMap((date) => lately(date) ?? []);
     return {

@@ -80,6 +80,10 @@ export function createAnswers(
     if (work?.kind === 'load' && work.id && former && bullet) work.renamed = [former, bullet];
   };
 
+  /** All that they call otherwise there is another one. */
+  const sayOtherPart: Reply = ({ buttons }) =>
+    phone().answer(buttons!.find(({ label }) => label.startsWith('ANOTHER '))!.label);
+
   /** Whether what stands in the form is true of the new record, too. */
   const sayWhatHolds: Reply = async ({ title, message, buttons }, { work, isForNow }) => {
     const look = buttons!.length > 2 && chance(0.3) ? buttons!.at(1) : undefined;
@@ -173,6 +177,8 @@ export function createAnswers(
     'Change it, or add a new one?': changeOrAdd,
     'What is in the new rounds?': sayNewRounds,
     'The same bullet?': sayWhetherOneBullet,
+    'The same powder?': sayOtherPart,
+    'The same primer?': sayOtherPart,
     [SAME_FOR_NEW]: sayWhatHolds,
     'For which cartridge?': sayWhichCartridge,
     'Was this rifle changed?': sayWhetherChanged,

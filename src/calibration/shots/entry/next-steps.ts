@@ -12,11 +12,12 @@ import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
 import { effectiveObservationForShot, isShotWithOthers } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
+import { wasBeside } from '../learned/beside-aim';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { missEverywhereText } from '../learned/miss-everywhere';
-import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
+import { windBeside } from '../learned/wind-then';
 import {
   againstText,
   askedByFewText,
@@ -85,14 +86,12 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const misses = learned.filter(isThis);
   const contradicted = contradictedResult(document, solution);
   const against =
-    contradicted && isThis(contradicted)
-      ? `${missText(contradicted)} ${againstText(contradicted.other)}`
-      : '';
+    contradicted?.shownBy === shotId ? `${missText(contradicted)} ${againstText(contradicted.other)}` : '';
+  const quiet = quietMiss(document, solution);
   if (misses[0]?.isUntold)
     return [learnedText(...(misses as [RepeatedMiss])), against].filter(Boolean).join(' ');
   if (misses.length === 0) {
     if (against) return against;
-    const quiet = quietMiss(document, solution);
     if (quiet && isThis(quiet)) return wasCentred(quiet, true) && !quiet.isWindWrong ? '' : quiet.why;
     const isBeside = observation?.observedCorrection && wasBeside({ shot, observation }, 'elevation');
     return isBeside ? askedByAllText(learned) : '';
@@ -117,7 +116,8 @@ export function nextClicksText(document: LocalData, shotId: string): string {
           `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`,
           alone,
         ];
-  return [...told, against, windBeside(misses)].filter(Boolean).join(' ');
+  const ofWind = windBeside(misses) || (quiet && isThis(quiet) && quiet.isWindWrong && quiet.why);
+  return [...told, against, ofWind].filter(Boolean).join(' ');
 }
 
 /** What isn’t to be dialled yet; empty where all of it is. */

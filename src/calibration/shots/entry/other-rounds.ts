@@ -6,12 +6,7 @@ import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
 import type { LoadProfile } from '../../../records/record-types';
-import {
-  type Driven,
-  formerRoundText,
-  isOtherRound,
-  roundThen,
-} from '../../../records/rounds/former-recipes';
+import { formerRoundText, isOtherRound, roundThen } from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
 import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
@@ -118,7 +113,7 @@ export const otherRoundsText = ({ observation }: { observation: Partial<RoundsSh
     : '';
 
 /** What hits with other rounds do to the clicks of their load. */
-export const effectOnLoad = (rounds: Driven, load: LoadProfile): string =>
+export const effectOnLoad = (rounds: LoadProfile, load: LoadProfile): string =>
   heldOf(rounds, load) > 0 ? 'counts less for its clicks' : 'is kept, and changes no clicks';
 
 /** Why a shot tells less of its load, or nothing: nobody learns from what it hit why the clicks stay. Empty where it had the load’s rounds. */
@@ -129,7 +124,7 @@ export function formerRoundsNote(
   const rounds = load && roundThen(then, load);
   if (!rounds || !isOtherRound(load, rounds)) return '';
   const from = fromBox ? `are from “${fromBox.name}”, with` : 'had';
-  return `Its rounds ${from} ${formerRoundText(rounds, load)}. The load has others, so what they hit ${effectOnLoad(rounds, load)}.`;
+  return `Its rounds ${from} ${formerRoundText(rounds, load)}. The load has others, so what they hit ${effectOnLoad(then, load)}.`;
 }
 
 /** Whoever has such a box may have more of it. */

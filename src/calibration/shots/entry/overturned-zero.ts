@@ -6,6 +6,7 @@ import { findShot } from '../../ledger/ledger-lookup';
 import { missText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 import { missAtZeroOf, zeroOfLoad } from '../zero/zero-of-load';
+import { whenHit } from '../zero/zero-texts';
 
 interface OverturnedZero extends Question {
   /** The document where the zero stays confirmed. */
@@ -28,11 +29,10 @@ export function overturnedZero(
   const miss = missAtZeroOf(after, calculation);
   if (was?.state !== 'hits' || !miss) return null;
   const { since, saidBy } = was;
-  const confirmed = dayText(since);
-  if (confirmed === dayText(firedAt(shot))) return null;
+  if (dayText(since) === dayText(firedAt(shot))) return null;
   return {
     title: 'Was it fired before the zero was confirmed?',
-    message: `${missText(miss, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
+    message: `${missText(miss, true)} By that, the load misses at the zero, which was confirmed ${whenHit(was)}. A shot that was fired before that, and is only entered now, says nothing of it.`,
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
     isCancelFirst: true,

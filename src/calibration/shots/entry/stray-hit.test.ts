@@ -26,7 +26,7 @@ function createDialler() {
   };
   /** Where the result was shot that speaks against the one that these clicks go by. */
   const againstAt = (distanceM: number) =>
-    contradictedResult(document(), shooter.calculate(distanceM).solution)?.other.shot.target.distanceM;
+    contradictedResult(document(), shooter.calculate(distanceM).solution)?.other?.shot.target.distanceM;
   return {
     document,
     fire,

@@ -86,3 +86,25 @@ test('two groups that a scope which is off sends equally far beside don’t spea
   const lackedRad = (miss!.neededClicks![0] - solution.elevationClicks) * clickRadians(solution.inputs);
   expect(lackedRad).toBeCloseTo(-0.00112, 4);
 });
+
+test.each([
+  ['first', [400, 600, 800]],
+  ['last', [800, 600, 400]],
+  ['between', [600, 400, 800]],
+])('of several groups, only the one is named without which the others agree, shot %s', (_, distancesM) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: 15 };
+  for (const distanceM of [100, ...distancesM]) {
+    const impactVertical = distanceM === 400 ? '20 high' : '0';
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  }
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  for (const distanceM of distancesM) {
+    const contradicted = contradictedResult(document, shooter.calculate(distanceM).solution);
+    if (distanceM === 400) expect(contradicted).not.toBeNull();
+    if (!contradicted) continue;
+    expect(contradicted.shot.target.distanceM).toBe(400);
+    expect(againstText(contradicted.other)).toMatch(/^Your other results speak against/);
+  }
+});

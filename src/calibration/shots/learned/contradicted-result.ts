@@ -7,13 +7,16 @@ import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { byOthers } from './by-others';
 import { apartFrom } from './expected-centre';
+import { oddResults } from './odd-results';
 import { readingsOf } from './result-by-now';
 import { isNoGroup, type RepeatedMiss, toldMiss } from './told-miss';
 
 /** A group that others speak against: something is mistyped, or the scope was moved between. */
 export interface ContradictedResult extends ShotResult {
-  /** The group that tells most of that place. */
-  other: ShotResult;
+  /** The group that speaks against it; none where all others agree. */
+  other?: ShotResult;
+  /** Whose own contradiction has shown that; mostly itself. */
+  shownBy: string;
   /** How far they are apart: from 1 on, no chance does that. */
   apart: number;
 }
@@ -32,7 +35,7 @@ export function againstOthers(document: LocalData, result: ShotResult): Contradi
   // One load has done so twice.
   if (!others || others.askedThereRad.some(isSame)) return null;
   const apart = apartFrom(centredRad, others.centred, observation.group, distanceM);
-  return apart > 1 ? { ...result, other: others.nearest, apart } : null;
+  return apart > 1 ? { ...result, other: others.nearest, shownBy: shot.id, apart } : null;
 }
 
 /** Where a load has shot only two groups, and the one speaks against the other. */
@@ -44,6 +47,15 @@ export function contradictionOfTwo(
   if (groups.length !== 2) return null;
   const [one, other] = groups.map((group) => againstOthers(document, group));
   return one && other ? (one.apart > other.apart ? one : other) : (one ?? other ?? null);
+}
+
+/** One slip has true results contradict it, too: of several, it is told alone. */
+export function withoutTrueOnes(document: LocalData, found: ContradictedResult): ContradictedResult {
+  const odd = oddResults(document, found.shot);
+  if (odd.length === 0) return found;
+  const isFound = ({ shot }: ShotResult) => shot.id === found.shot.id;
+  const [first, other] = [...odd.filter(isFound), ...odd.filter((each) => !isFound(each))];
+  return { ...found, ...first!, other };
 }
 
 /** Of how they are apart: until then, a load of another velocity may do it, and from there on nothing but a slip. */

@@ -41,7 +41,7 @@ export function followedAdvice(
     Math.abs(besideRad) < Math.max(clickRad / 2, centreSpreadRad({ shotCount }, last.shot.target.distanceM));
   const advice = isHit ? adviceBy(others) : null;
   if (!advice?.neededClicks || advice.isUnconfirmed) return null;
-  const { turret, neededClicks, side, isLarge, movedSince, warmerC, inLevelWind } = advice;
+  const { turret, neededClicks, side, isLarge, movedSince, warmerC, isMeanWarmth, inLevelWind } = advice;
   const asked = leastToDial(neededClicks, side);
   const isFollowed = hits.every((result) => {
     const dialledRad = solvedRad + result.readings[0]!.missedRad - lackedRad(result);
@@ -50,5 +50,6 @@ export function followedAdvice(
   if (!isFollowed) return null;
   const { shot, observation } = last;
   const told = { shot, observation, isOfAll: true, isOfFew: false, isOfOtherZero: false };
-  return { ...told, turret, neededClicks: [asked, asked], inLevelWind, side, isLarge, movedSince, warmerC };
+  const ofAdvice = { turret, inLevelWind, side, isLarge, movedSince, warmerC, isMeanWarmth };
+  return { ...told, ...ofAdvice, neededClicks: [asked, asked] };
 }

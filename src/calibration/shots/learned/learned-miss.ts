@@ -18,6 +18,7 @@ import {
   unheardMiss,
   withDoubt,
   withOther,
+  withoutTrueOnes,
 } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
@@ -37,6 +38,7 @@ import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
+import { windDialledFor } from './wind-then';
 
 interface JudgedMisses {
   learned: readonly RepeatedMiss[];
@@ -106,7 +108,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const ownHere = resultsFor(ownZero.ledger, solution, load, since).filter(isHere);
   const lastGroup = ownHere.find((result) => !isNoGroup(result));
   const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
-  const contradicted = contradictedHere ?? withOther(document, teller) ?? twoApart;
+  const shown = contradictedHere ?? withOther(document, teller) ?? twoApart;
+  const contradicted = shown && withoutTrueOnes(document, shown);
   // A shot or two that no chance sends there may be the first to tell of a knocked scope.
   const fewAgainst = ownHere
     .slice(0, 1)
@@ -119,6 +122,9 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     contradicted,
     unseenWind: unseenWindText(solution, inAnyZero, asked !== undefined),
   };
+  const isWindAsked = misses.some(({ turret }) => turret === 'wind');
+  const ofWind = last && !isWindAsked ? windDialledFor(last, solution, missingRad.wind) : '';
+  if (last && ofWind) return { ...told, quiet: { ...last, why: ofWind, isWindWrong: true } };
   if (ofFew && ofFew.shot !== unheard?.shot)
     return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
   // Why it asks for nothing would be told beside the solution alone.
@@ -155,7 +161,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
     return {
       learned: learned.map(withThen),
       quiet: quiet && withThen(quiet),
-      contradicted: contradicted && { ...withThen(contradicted), other: withThen(contradicted.other) },
+      contradicted: contradicted && {
+        ...withThen(contradicted),
+        other: contradicted.other && withThen(contradicted.other),
+      },
       unseenWind,
     };
   });

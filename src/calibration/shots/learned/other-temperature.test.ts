@@ -177,3 +177,29 @@ test('groups of a warm valley and of freezing mountains on one day ask for what 
   const at = shotAt([25, -8], [600, 800], { faster: 3, measuredAtC: 25, pressureAt, now: nowIso });
   for (const temperatureC of [-8, -5, 5, 25]) expect(at(temperatureC, 800).offClicks).toBeLessThan(1);
 });
+
+test.each([
+  ['the velocity of then', 2700],
+  ['a slower one that was typed since', 2660],
+])('the air of groups is told as it was, whatever today is like, with %s', (_, muzzleVelocityFps) => {
+  // 58 °F.
+  const thenC = 130 / 9;
+  const conditions = { windSpeedKmh: 0, temperatureC: thenC };
+  const shooter = createShooter({ conditions });
+  shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: thenC };
+  for (const [distanceM, impactVertical] of [
+    [100, '0'],
+    [300, '-10'],
+    [400, '-13'],
+  ] as const)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  shooter.load = { ...shooter.load, muzzleVelocityFps, muzzleVelocityTemperatureC: undefined };
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  for (const temperatureC of [0, -10, -20]) {
+    conditions.temperatureC = temperatureC;
+    const [miss] = learnedMisses(document, shooter.calculate(400).solution);
+    expect(miss!.warmerC).toBeCloseTo(thenC - temperatureC);
+    expect(missText(miss!)).toContain(' 14.44 °C');
+  }
+});

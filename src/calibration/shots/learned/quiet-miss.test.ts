@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
-import { nowIso } from '../../../shared/times';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
-import { nextClicksText } from '../entry/next-steps';
 import { withMissStanding } from '../zero/word-on-zero';
 import { quietMiss } from './learned-miss';
 
@@ -69,21 +67,3 @@ test.each([
     }
   },
 );
-
-test('a hit with more wind clicks than calculated tells of the wind that blew, before the next ones are dialled', () => {
-  const shooter = createShooter({ conditions: { windSpeedKmh: 10.8, windFromClock: 4 }, now: nowIso });
-  const { solution } = shooter.calculate(700);
-  const shot = shooter.fire(700, undefined, `${solution.windClicks + 6}`);
-  shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: '0' });
-  const document = {
-    ...createDefaultData(),
-    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
-  };
-  const said =
-    /^Sideways, a stronger wind than you entered, of about 1[3-9] km\/h, asks for the clicks that hit: enter it/;
-  expect(quietMiss(document, solution)).toMatchObject({
-    why: expect.stringMatching(said),
-    isWindWrong: true,
-  });
-  expect(nextClicksText(document, shot.id)).toMatch(said);
-});

@@ -1,25 +1,22 @@
-import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
+import { wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
-import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
-import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
-import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
+import { wasBeside } from './beside-aim';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
-import { isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
+import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
+import { mayStillBlow, windText } from './wind-then';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult, AirThen {
@@ -53,14 +50,10 @@ export function quietMissOf(
       : heightText(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
-  const ofHit = windOfHitText(result);
-  const isWindWrong =
-    (ofHit || windText(result)) !== '' &&
-    isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
-    inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
   const why = wasCentred(result, true)
-    ? (isWindWrong && ofHit) || otherClicksText(result, solution, missingRad)
+    ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
+  const isWindWrong = windText(result) !== '' && mayStillBlow(result, solution);
   return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
@@ -166,7 +159,12 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
-  return `So the calculated clicks were those to dial: ${asked.join(' / ')}.`;
+  const isExact = beside.every(
+    (turret) => Math.round(observation.observedCorrection![turret].clicks) === askedClicks(turret),
+  );
+  return isExact
+    ? `So the calculated clicks were those to dial: ${asked.join(' / ')}.`
+    : `That agrees with the calculated clicks, ${asked.join(' / ')}: what is left may be chance.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
@@ -213,108 +211,3 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     ? `Today’s crosswind sends bullets ${missedRad > 0 ? 'higher' : 'lower'} than that one: it asks for no other clicks.`
     : '';
 }
-
-const OF_GUST =
-  'Sideways, a strong gust does that, or a scope that is off: shoot another group here before you dial for it.';
-
-/** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
-function windText(result: ShotResult): string {
-  const { shot, observation } = result;
-  // To the right.
-  const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
-  if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
-  const read = readSideways(result);
-  if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad } = read;
-  // Whoever dialled other clicks than the solution’s went where these sent it.
-  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
-  if (Math.abs(missedRad) > openRad) return OF_GUST;
-  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM), MISSED);
-}
-
-/** The same of a hit with other wind clicks than the calculated ones: the next solution would be for the wind that was entered. */
-function windOfHitText(result: ShotResult, told = HIT): string {
-  const { shot, observation } = result;
-  const read = wasCentred(result, true) ? readSideways(result) : null;
-  const chanceRad = Math.max(
-    leastMissRad(observation.group, shot.target.distanceM),
-    SURELY_OTHER_CLICKS * clickRadians(shot.actualInitialDial),
-  );
-  const { calculation, rifle } = shot.snapshot;
-  const driftRad = againstSpinDriftRad(calculation, rifle.twistDirection);
-  // Many leave out the spin drift, which is only estimated.
-  const isOther = read && [0, driftRad].every((rad) => Math.abs(read.missedRad + rad) >= chanceRad);
-  return isOther ? enteredWindText(shot, read.missedRad, chanceRad, told) : '';
-}
-
-/** What a result says of the wind turret that went beside, and not by its scope: the clicks that would have centred it are for no other group. */
-export interface OfWind {
-  why: string;
-  /** What the wind that was entered asks for; null where that isn’t known, or nobody can tell whether it was the scope. */
-  windMoa: number | null;
-}
-
-export function ofWind(result: ShotResult): OfWind | null {
-  const { shot, observation } = result;
-  // At the zero, a miss may be the scope’s.
-  const isOpen = !observation.observedCorrection || tellsOfZero(shot);
-  const why = isOpen ? '' : windText(result) || windOfHitText(result, HAD_HIT);
-  if (!why) return null;
-  const read = readSideways(result);
-  const isMisjudged = read !== null && !isBeyondWind(read);
-  const { calculation, rifle } = shot.snapshot;
-  const askedRad = solvedWithDrift(calculation, rifle.twistDirection);
-  return { why, windMoa: isMisjudged ? askedRad / RADIANS_PER_MOA : null };
-}
-
-/** Today’s clicks may be others than those that were fired: it says nothing of either number. */
-const MISSED = { does: 'does that', so: ': it asks for no other wind clicks.' };
-const HIT = { does: 'asks for the clicks that hit', so: ': enter it for the next ones.' };
-const HAD_HIT = { does: 'asked for the clicks that hit', so: '.' };
-
-/** Less is what both numbers were rounded to. */
-const SURELY_OTHER_CLICKS = 1.5;
-
-/** Less than a click at any distance: a wind from ahead or behind. */
-const NO_CROSSWIND_RAD = 1e-6;
-
-/** What the wind must have been, beside the one that was entered. */
-function enteredWindText(
-  shot: UsedSolutionShotEvent,
-  missedRad: number,
-  chanceRad: number,
-  { does, so }: typeof MISSED,
-): string {
-  const { environment, calculation } = shot.snapshot;
-  const { windageRadSigned } = calculation;
-  if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} ${does}${so}`;
-  }
-  const share = 1 + missedRad / windageRadSigned;
-  if (share <= 0) {
-    return Math.abs(missedRad + windageRadSigned) < chanceRad
-      ? `Sideways, it went about as in calm air${so}`
-      : `Sideways, no wind from the side that you entered ${does}: it came from the other one, or the scope is off. A group in calm air tells.`;
-  }
-  const speedKmh = Math.round(share * environment.windSpeedKmh);
-  const speed = speedKmh > 0 ? `, of about ${speedKmh} km/h,` : '';
-  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} ${does}${so}`;
-}
-
-/** The same of a group whose misses are told: one of the wind turret needs no reason once its clicks are the ones to dial. */
-export const windBeside = (misses: readonly RepeatedMiss[]): string =>
-  misses[0] && misses.every((miss) => miss.turret === 'elevation' || (miss.isUnconfirmed && !isNoGroup(miss)))
-    ? windText(misses[0])
-    : '';
-
-/** Whether a group was beside its aim by so much that it asks for clicks. */
-export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {
-  const offRad = offClicksOf(result)[turret] * clickRadians(result.shot.actualInitialDial);
-  return Math.abs(offRad) >= leastMissRad();
-}
-
-/** What it lacked on its turrets, up and right being positive. */
-const offClicksOf = ({ shot: { actualInitialDial: dial }, observation }: ShotResult) => {
-  const { elevation, wind } = observation.observedCorrection!;
-  return { elevation: elevation.clicks - dial.elevationClicks, wind: wind.clicks - dial.windClicks };
-};

@@ -100,8 +100,8 @@ export interface Reckoned {
   offRad: number;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
-  /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
-  warmerC: number;
+  /** Groups have told what warmer or colder powder changes. */
+  isPowderShown: boolean;
 }
 
 export interface ShownMiss {
@@ -131,8 +131,8 @@ function shownMiss(then: Known, now: Known): ShownMiss & { held: number } {
 }
 
 /** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
-function warmthOf(groups: readonly SeenMiss[]): number {
-  const weightOf = ({ askedRad, shotCount }: SeenMiss) => askedRad ** 2 * shotCount;
+export function warmthOf(groups: readonly Pick<SeenMiss, 'askedRad' | 'shotCount' | 'warmerC'>[]): number {
+  const weightOf = ({ askedRad, shotCount }: (typeof groups)[number]) => askedRad ** 2 * shotCount;
   const whole = groups.reduce((sum, group) => sum + weightOf(group), 0);
   return whole && groups.reduce((sum, group) => sum + weightOf(group) * group.warmerC, 0) / whole;
 }
@@ -202,6 +202,6 @@ export function reckonedMiss(
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     offRad: surelyOffRad(accounts),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
-    warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
+    isPowderShown: shownOfPowder(belief) >= MOSTLY_SHOWN,
   };
 }

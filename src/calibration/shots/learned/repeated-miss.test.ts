@@ -384,3 +384,16 @@ test('a scope that was knocked twice since its load hit is off by the same angle
   const asked = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [0];
   for (const clicks of asked) expect(Math.abs(clicks - solution.elevationClicks - 20)).toBeLessThanOrEqual(2);
 });
+
+test('a shot or two ask at every distance for what a group with their miss asks for, and are only less sure of it', () => {
+  const askedBy = (shotCount: string) => {
+    const { missAt } = afterResult({ impactVertical: '-28', shotCount });
+    return [400, 700, 950].map((distanceM) => missAt(distanceM)!);
+  };
+  const ofGroup = askedBy('3').map(({ neededClicks }) => neededClicks);
+  for (const shotCount of ['1', '2']) {
+    const asked = askedBy(shotCount);
+    expect(asked.map(({ neededClicks }) => neededClicks)).toEqual(ofGroup);
+    expect(asked.every(({ isUnconfirmed }) => isUnconfirmed)).toBe(true);
+  }
+});

@@ -7,7 +7,7 @@ import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import { followedAdvice } from './followed-advice';
 import { missEverywhere } from './miss-everywhere';
-import type { Reckoned } from './reckoned-miss';
+import { type Reckoned, warmthOf } from './reckoned-miss';
 import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
@@ -21,6 +21,7 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
+import { isAsWarm } from './velocity-then';
 
 /** All that is known beside the results. */
 export interface KnownNow extends KnownOfResults, KnownOfLoad {
@@ -70,12 +71,34 @@ export function repeatedMiss(
   if (followed) return followed;
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
-  if (miss) return miss;
+  if (miss) return miss.isUnconfirmed ? askingAsGroup(now, telling, known, miss) : miss;
   const inDoubt = reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling);
   if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
   return missTold({ ...now, isOfOtherZero: true }, ofOpen, known, reckonedWays(solution, ofOpen, known));
+}
+
+/**
+ * A shot or two ask for the same as a group that missed so, and are only less sure of it. Where they were shot, that is what their shooter
+ * reckons.
+ */
+function askingAsGroup(
+  now: Now,
+  results: readonly ReadResult[],
+  known: KnownNow,
+  miss: RepeatedMiss,
+): RepeatedMiss {
+  if (isNearlyAt(miss.shot.target.distanceM, now.solution.distanceM)) return miss;
+  const groups = results.map((result): ReadResult => {
+    const { observation } = result;
+    const group = { ...observation.group, shotCount: Math.max(SHOTS_OF_GROUP, shotCountOf(result)) };
+    return { ...result, observation: { ...observation, group } };
+  });
+  const asked = missTold(now, groups, known, reckonedWays(now.solution, groups, known));
+  return asked?.neededClicks && miss.neededClicks
+    ? { ...miss, neededClicks: asked.neededClicks, inLevelWind: asked.inLevelWind }
+    : miss;
 }
 
 /** What a result missed by itself. Which clicks that asks for, nobody knows. */
@@ -138,11 +161,34 @@ function missTold(
     miss && {
       ...miss,
       ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
-      warmerC: first.warmerC,
+      ...(!first.isPowderShown && warmthThen(now.solution, results, known)),
       ...(movedSince && { movedSince }),
       ...(everywhere && { everywhere }),
     }
   );
+}
+
+/**
+ * How much warmer than now it was when these groups were shot. What was read with the velocity of its day says nothing of the powder beside
+ * one that was measured in the air of now.
+ */
+function warmthThen(
+  { inputs }: BallisticSolution,
+  results: readonly ReadResult[],
+  { measured }: KnownNow,
+): Pick<RepeatedMiss, 'warmerC' | 'isMeanWarmth'> {
+  const velocityAtC = measured.measuredAtC(inputs.muzzleVelocityFps);
+  const isOfNow = velocityAtC !== null && isAsWarm(velocityAtC, inputs.environment.temperatureC);
+  const groups = results.flatMap((result) => {
+    const { askedRad, isOfItsDay } = result.readings[0]!;
+    const { warmerC } = result.air;
+    return isOfItsDay && isOfNow ? [] : { askedRad, shotCount: shotCountOf(result), warmerC };
+  });
+  const warmerC = warmthOf(groups);
+  return {
+    warmerC,
+    ...(!groups.every((group) => isAsWarm(group.warmerC, warmerC)) && { isMeanWarmth: true }),
+  };
 }
 
 /** Told by the first result that is no contradiction beside the clicks that all of them ask for. */

@@ -24,6 +24,8 @@ export interface Reading {
   missedRad: number;
   /** How much warmer its powder was than that of now, beside what its velocity has of that. */
   warmerC: number;
+  /** It is read with the velocity of its day, and not with that of now. */
+  isOfItsDay: boolean;
   /** Nobody knows how warm it was: it is read as on a usual day. */
   isWarmthUnknown: boolean;
   /** The coefficient was made of it, and it misses no more beside that: it speaks against nothing. */
@@ -57,7 +59,10 @@ export function readingsOf(
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
       const warmerC = isOfNow ? air.temperatureC - temperatureC : 0;
-      readings.push({ askedRad, missedRad, isSettled, warmerC, isWarmthUnknown: isUnknown });
+      readings.push({
+        ...{ askedRad, missedRad, isSettled, warmerC },
+        ...{ isOfItsDay: !isOfNow, isWarmthUnknown: isUnknown },
+      });
     }
   }
   return readings;

@@ -20,8 +20,13 @@ const PARTS = [
 ] as const satisfies readonly (keyof LoadProfile)[];
 
 /** What tells a load's ammunition from what it was before a change of the load. */
-export type Round = Driven;
-export const roundOf = drivenOf;
+export type Round = Driven & Pick<LoadProfile, 'wrongRecipes'>;
+
+/** With what was known by then to be recorded wrongly: its load may really have that by now. */
+export const roundOf = (load: Round): Round => ({
+  ...drivenOf(load),
+  ...(load.wrongRecipes && { wrongRecipes: load.wrongRecipes }),
+});
 
 /** Whether a load is still the ammunition that it was then. A corrected tenth of a grain mustn't take along what was shot. */
 export function isSameRound(before: Partial<Round>, load: Remade): boolean {

@@ -6,6 +6,8 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { mountedAt } from '../../../records/rifle/mounted';
 import { recipeAt, withFormerRecipe } from '../../../records/rounds/former-recipes';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
+import { spanMeant } from '../../../ui/form/day-span';
+import { daysOf } from '../../../ui/form/typed-date';
 import { createEmptyCalibrationLedger } from '../../ledger/ledger';
 import type { ShotResult } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
@@ -40,16 +42,9 @@ export function resultOf(
   rifleNow: RifleProfile,
   loadNow: LoadProfile,
 ): ShotResult | null {
-  const {
-    shotAngleDeg,
-    zeroDistanceM,
-    formerZero,
-    muzzleVelocityFps,
-    coriolisRad,
-    click,
-    group,
-    writtenDay,
-  } = membersOf(record.firedFor);
+  const { shotAngleDeg, zeroDistanceM, formerZero, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
+    record.firedFor,
+  );
   const [distanceM, centredMoa] = [record.distanceM, record.elevationMoa].map(numberOrNull);
   if (!distanceM || centredMoa == null) return null;
   const cameAt = loadNow.createdAt;
@@ -94,7 +89,7 @@ export function resultOf(
       load,
       solution: calculateBallistics(rifle, load, environment),
       unmeasured: { examples, outdated: [] },
-      writtenDay: textOf(writtenDay),
+      writtenDay: writtenDayIn(record),
       actualInitialDial: { elevationClicks },
     });
     const observation = createDopeObservation(shot, {
@@ -144,9 +139,14 @@ const HOUR_MS = 3_600_000;
 
 export const laterBy = (ms: number, at: string): string => new Date(Date.parse(at) + ms).toISOString();
 
-/** A day alone would be that before, west of Greenwich. */
+/** "spring '22", where its sender or owner knows no more of a flat record's day; else empty. */
+export const writtenDayIn = ({ observedAt, firedFor }: Stored): string =>
+  textOf(spanMeant(textOf(observedAt)) ? observedAt : membersOf(firedFor).writtenDay);
+
+/** A day alone would be that before, west of Greenwich; of a half-known one, this is the first that it can be. */
 export function timeOf({ observedAt, createdAt, firedFor }: StoredRecord): string {
   const { usedAt } = membersOf(firedFor);
-  const time = Date.parse(textOf(usedAt) || `${textOf(observedAt).slice(0, 10)}T12:00`);
+  const [day] = daysOf(textOf(observedAt)) ?? [];
+  const time = Date.parse(textOf(usedAt) || `${day}T12:00`);
   return Number.isNaN(time) ? textOf(createdAt) : new Date(time).toISOString();
 }

@@ -63,6 +63,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   isOfFormerZero?: boolean;
   /** How much warmer than now it was when the groups were shot that ask for these clicks, while none tells what that changes. */
   warmerC?: number;
+  /** That is the mean of warmer and colder days. */
+  isMeanWarmth?: boolean;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   everywhere?: MissEverywhere;

@@ -36,7 +36,7 @@ const AS_WARM_C = 5;
 const FASTER_PER_PERCENT = 30;
 const USUALLY_FASTER_PER_C = 1.5;
 
-const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
+export const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
 const isSameDay = (one: Moment, other: Moment): boolean => dayText(one.at) === dayText(other.at);
 

@@ -10,7 +10,7 @@ import { dayText, localDateOnly } from '../../../shared/times';
 import { counted, listed } from '../../../shared/words';
 import { isMistake } from '../../ledger/standing-shots';
 import { firedToHit, type Shots } from '../flight-ledger';
-import { onSince, shotAround } from './first-shot';
+import { onSince, type Shooting, shotAround } from './first-shot';
 import { shotsOfOpenScope } from './open-scope';
 import { shotsByRifle, withShownScope } from './shown-scope';
 
@@ -84,10 +84,13 @@ export function withFirstSessionFollowed(document: LocalData, before: Chronograp
   const rifle = document.rifles.find((each) => each.id === load?.rifleId);
   const changes = rifle ? lastChanges(rifle).filter(({ isSaid }) => isSaid) : [];
   return changes.reduce((now, change) => {
-    const first = shotAround(rifle!, change, then).find(({ until }) => until >= change.since);
+    const isSince = ({ until }: Shooting) => until >= change.since;
+    const first = shotAround(rifle!, change, then).find(isSince);
     const shot = shotAround(rifle!, change, document);
     const moved = shot.find(({ session }) => session?.id === id);
-    return first?.session?.id === id && moved && moved.until < change.since
+    // What was shot meanwhile had the former one, by its owner's word: a slip in one date mustn't change that.
+    const isAlone = shot.findLast((each) => !isSince(each)) === moved;
+    return first?.session?.id === id && moved && isAlone
       ? withFirstShot(rifle!.id, change, onSince(moved, shot, change))(now)
       : now;
   }, document);

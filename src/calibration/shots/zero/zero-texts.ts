@@ -5,13 +5,13 @@ import { nameAmong } from '../../../records/names/name-among';
 import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { scopePartOf } from '../../../records/rifle/mounted';
+import { drivenOf } from '../../../records/rounds/former-recipes';
 import { whenFiredText } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import { distanceText } from '../../../shared/units';
 import { withChosenUnits } from '../../../shared/units-in-text';
 import { counted, listed } from '../../../shared/words';
 import { disputedResults, type ShotResult } from '../../ledger/shot-results';
-import { roundOf } from '../learned/same-round';
 import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
@@ -67,9 +67,12 @@ export function countFromText(document: LocalData, solution: ZeroedPair): string
 export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (zero?.state !== 'hits') return '';
-  const day = dayText(zero.since);
-  return zero.isSaid ? `hits by your word of ${day}` : `${seenHit(zero)} on ${day}`;
+  return zero.isSaid ? `hits by your word of ${dayText(zero.since)}` : `${seenHit(zero)} ${whenHit(zero)}`;
 }
+
+/** "on 30 December", "in spring '22" */
+export const whenHit = ({ since, result }: HitAtZero): string =>
+  result ? whenFiredText(result.shot) : `on ${dayText(since)}`;
 
 function seenHit({ result }: HitAtZero): string {
   const besideClicks = Object.values(result?.missingClicks.besideMiss ?? {}).map(Math.abs);
@@ -104,7 +107,7 @@ function doubtText(
     const { since, isSaid, distanceM } = hit;
     const known = isSaid
       ? `By your word of ${dayText(since)}, ${loadName} hits at ${distanceM} m.`
-      : `${loadName} ${seenHit(hit)} at ${distanceM} m on ${dayText(since)}.`;
+      : `${loadName} ${seenHit(hit)} at ${distanceM} m ${whenHit(hit)}.`;
     return `${known} ${turn ? turnText(document, turn) : `Since then, ${change}.`}`;
   }
   return [
@@ -204,7 +207,7 @@ export function zeroToSend(
 ): ZeroOfFile | undefined {
   const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
   const zero = zeroOfLoad(document, pair);
-  const round = roundOf(load);
+  const round = drivenOf(load);
   const result = zero && 'result' in zero ? zero.result : undefined;
   const shown = result && 'shot' in result ? result.shot : undefined;
   // Its sender has to say first which of two phones was right.
@@ -221,7 +224,7 @@ export function zeroToSend(
 }
 
 const hitSentence = (loadName: string, hit: HitAtZero): string =>
-  `${loadName} ${hit.isSaid ? 'hits by its owner’s word of' : `${seenHit(hit)} on`} ${dayText(hit.since)}, at ${hit.distanceM} m.`;
+  `${loadName} ${hit.isSaid ? `hits by its owner’s word of ${dayText(hit.since)}` : `${seenHit(hit)} ${whenHit(hit)}`}, at ${hit.distanceM} m.`;
 
 export const loadNameIn = (
   { loads }: Pick<LocalData, 'loads'>,

@@ -1,5 +1,5 @@
 import { rememberedText } from '../../../shared/remembered';
-import { isMonthInFull } from '../../../ui/form/calendar-names';
+import { monthsCalled } from '../../../ui/form/calendar-names';
 import { isSold, madeKinship, OF_TIN } from './made-powders';
 import { isNamedApart, isTelling, otherPowderIn, withoutLot } from './powder-names';
 
@@ -11,7 +11,7 @@ const WORD_AND_NUMBER =
 /** “Brimley 7” may be printed on a tin that nobody here has heard of. Other lots tell of the tin, its day or the powder's own maker. */
 function isLikeName(lot: string, powder: string): boolean {
   const [, word = ''] = WORD_AND_NUMBER.exec(lot) ?? [];
-  const isOfTin = OF_TIN.test(word.toLowerCase()) || isMonthInFull(word);
+  const isOfTin = OF_TIN.test(word.toLowerCase()) || monthsCalled(word).length > 0;
   return isTelling(word.toLowerCase()) && !isOfTin && madeKinship(`${word} ${powder}`, powder) !== 'same';
 }
 

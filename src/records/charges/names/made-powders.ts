@@ -143,8 +143,8 @@ export const withPlainNumbers = (name: string): string =>
 /** What is written of a tin, beside the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
 export const OF_TIN = new RegExp(
   `^(?:${[
-    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|kg|g|lbs?|oz',
-    'alte?r?s?|neue?r?s?|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
+    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|number|kg|g|lbs?|oz',
+    'alte?r?s?|neue?r?s?|nummer|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
     'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
   ].join('|')})$`,
 );

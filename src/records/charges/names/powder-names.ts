@@ -1,7 +1,7 @@
 import { rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
-import { isMonthInFull } from '../../../ui/form/calendar-names';
+import { monthsCalled } from '../../../ui/form/calendar-names';
 import { isSlip } from './letter-slips';
 import { isSold, madeKinship, makesAnother, OF_TIN, withPlainNumbers } from './made-powders';
 
@@ -125,7 +125,9 @@ export const withoutLot = (name: string): string => name.replace(LOT, '');
 function nameAsLotIn(name: string): string {
   const lot = textOf(name.match(LOT)?.[1]).replace(YEARS, '').trim();
   const words = lot.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
-  return isSold(lot) || words.some((word) => !OF_TIN.test(word) && !isMonthInFull(word)) ? lot : '';
+  return isSold(lot) || words.some((word) => !OF_TIN.test(word) && monthsCalled(word).length === 0)
+    ? lot
+    : '';
 }
 
 /** What a part is called by now, of the lot that was said then: "Fielding 5 (lot 87)". */

@@ -4,7 +4,7 @@ import type { LocalData } from '../../../document/local-data';
 import type { Dialogs } from '../../../platform/dialogs';
 import { weighed } from '../../../shared/units';
 import { readBefore } from '../ended-warnings';
-import { knownCharge, type Recipe } from '../known-charge';
+import { isAboveMaximum, knownCharge, type Recipe } from '../known-charge';
 import { saidWords } from '../maximum-in-words';
 import { noLongerWarned, publishedAfter, unwarnedBy, type WarnedRounds } from '../warned-rounds';
 import { enteredMaximum, leftBehind, lowerOfOthers, maximumDoubt } from './entered-maximum';
@@ -123,6 +123,9 @@ function askWhichCounts(
   const besidePlans = meantBesidePlans(lower, enter, mostGrains, rounds, document);
   const change = (besidePlans ?? { enter }).enter(lower.map(statementOf));
   const lines = unwarnedBy(change, document, warned());
+  const before = enteredMaximum(rounds, document.publishedCharges);
+  // Less than their book gave until now goes on to count once nobody else gives even less.
+  const isLess = before !== undefined && isAboveMaximum(before.mostGrains, mostGrains);
   const question: Question = {
     title: 'Which maximum counts?',
     message: [
@@ -134,7 +137,7 @@ function askWhichCounts(
     // The main button: whoever presses that out of habit goes on with less powder.
     another: {
       label: `${others[0]} holds`.toUpperCase(),
-      onPress: ifStillSo(() => then(withMaximumAsBefore(rounds))),
+      onPress: ifStillSo(() => then(isLess ? enter([]) : withMaximumAsBefore(rounds))),
     },
   };
   ask(

@@ -75,7 +75,7 @@ export const withoutRiflesApart = (
   ),
 });
 
-/** Whoever keeps to somebody else’s lower maximum takes back the one that they have typed, and what was overruled before. */
+/** Whoever keeps to somebody else’s lower maximum takes back the higher one that they have typed, and what was overruled before. */
 export const withMaximumAsBefore =
   (recipe: Recipe): DocumentChange =>
   (document) => {
