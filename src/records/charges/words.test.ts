@@ -295,6 +295,12 @@ test.each<[words: string, grains: number | undefined, isDifference?: boolean]>([
   expect(ofSeveral).toBe(isDifference ? undefined : grains);
 });
 
+test.each(['Punkt 3 mit 46 geladen', 'alle 46 geladen', 'Ladung 46', 'loaded with 46'])(
+  'a whole number that is said of a charge may be much too high: “%s”',
+  (words) =>
+    expect(notesDoubt(words, { ofLoad: 39, published: { mostGrains: 39.5 } })?.message).toContain('“46” is'),
+);
+
 test('so little more that it is safe is no charge of as many grams', () =>
   expect(
     notesDoubt('one got 2.85 gr more', { ofLoad: 39, published: { mostGrains: 42.5 } }),

@@ -3,7 +3,7 @@ import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { word } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { clausesAround } from './around';
-import { numberNamed } from './charge-names';
+import { lastNamed, numberNamed } from './charge-names';
 import { isBeyondBook } from './on-top';
 import { FEWEST_GRAINS, weighedIn } from './weight-units';
 import { DIGITS, decimal, type WrittenCharge, weightsIn } from './weights-in-words';
@@ -235,18 +235,29 @@ const isCountOf = ({ behind }: WrittenNumber, charge: number): boolean => {
   return times !== '' && Math.abs(Number(times) - charge) < STEP_GRAINS;
 };
 
+const WITH = new RegExp(`${word('with|mit|met|med|avec|con|com')}\\s*$`, 'iu');
+const LOADED = new RegExp(
+  `^\\s*${word('loaded', 'geladen|gelaai', 'laddad?e?t?', 'ladet|lada', 'chargée?s?', 'cargad[oa]s?', 'caricat[aeio]')}`,
+  'iu',
+);
+
+/** "Point 3 loaded with 46", "Ladung 46": by so much it is believed as with its unit. */
+const isSaidOfCharge = ({ before, behind }: WrittenNumber): boolean =>
+  WITH.test(before) || LOADED.test(behind) || lastNamed(before) === 'charge';
+
 /** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
 export function perhapsAbove(
   words: string,
   most: number,
   beside: Beside & { charge: number },
 ): ToldCharge | undefined {
-  const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
+  const isMore = (at: WrittenNumber) =>
+    isAboveMaximum(at.number, most) && at.number < (isSaidOfCharge(at) ? most * HOT : roomFor(most));
   return greatest<ToldCharge>([
     ...openNumbers(
       words,
       WHOLE,
-      (at) => isMore(at.number) && !isCountOf(at, beside.charge) && mayBeBare(beside)(at),
+      (at) => isMore(at) && !isCountOf(at, beside.charge) && mayBeBare(beside)(at),
     ),
     ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);
