@@ -4,6 +4,7 @@ import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { GRAINS_PER_GRAM, gramsInGrains, weighed } from '../../shared/units';
+import { listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { inUnit } from '../../ui/form/typed-unit';
 import {
@@ -137,6 +138,23 @@ export function oddCharge(
       heldTo(plan, least.limits),
     );
   return doubt && { ...least, doubt };
+}
+
+/** Which rounds of a step have more than is published: a draft is loaded by, too, and its save may never come. Empty where none do. */
+export function aboveInStep(plan: PowderPlan, stepId: string): string {
+  const step = plan.steps.find(({ id }) => id === stepId);
+  const above = (step ? roundCharges(plan, step) : []).flatMap(
+    ({ point, mayHold, limits: { publishedMaxCharge: maximum } }) =>
+      mayHold && maximum && isAboveMaximum(grainsOf(mayHold), grainsOf(maximum))
+        ? { place: step!.testPoints.findIndex(({ id }) => id === point.id) + 1, mayHold, maximum }
+        : [],
+  );
+  const [first] = above;
+  if (!first) return '';
+  const places = above.map(({ place }) => String(place)).sort((a, b) => Number(a) - Number(b));
+  const charges = new Set(above.map(({ mayHold }) => chargeText(mayHold)));
+  const told = charges.size === 1 ? `${[...charges][0]} is` : `The charges of points ${listed(places)} are`;
+  return `${told} above ${chargeText(first.maximum)}, the most that is published. Do not load by that.`;
 }
 
 export const limitsOfRecipe = (plan: PowderPlan): ChargeLimits =>

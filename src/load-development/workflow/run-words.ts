@@ -5,6 +5,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { roundsAsHeld } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { type RunContent, withEntries } from '../run-editor/draft';
@@ -46,9 +47,16 @@ function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doub
 }
 
 /** The same of a field of the run, while it is typed. Its save would ask the same. */
-export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | undefined {
+export function runWordsDoubt(
+  place: AtRun & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
+  text: string,
+  key: string,
+): Doubt | undefined {
   const { results } = place.run;
-  const at = results.find(({ id }) => isAtPoint(key, id));
+  const box = place.snapshot.developmentBatches.find(({ id }) => key === batchKey(id, 'notes'));
+  const at = results.find(({ id, testPointId }) =>
+    box ? testPointId === box.testPointId : isAtPoint(key, id),
+  );
   const { charge, ofSome } = pointFields(at?.id ?? '', 0);
   if (at && [charge.key, ofSome.key].includes(key)) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};

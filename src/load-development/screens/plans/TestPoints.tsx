@@ -2,11 +2,13 @@ import { memo, useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
+import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { tooLongForTargets } from '../../documents/targets/geometry';
 import { saysOwnCharges } from '../../model/plans/plan-powders';
 import { variedAt } from '../../model/plans/point-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { aboveInStep } from '../../plan-editor/charge-doubts';
 import { pointsWithLimits } from '../../plan-editor/powder-places';
 import { pointFields, powderFields } from '../../plan-editor/step-fields';
 import { addPoint, findStep, removePoint } from '../../plan-editor/steps';
@@ -16,13 +18,15 @@ import { usePlanContent, usePlanEditor } from './plan-context';
 
 /** The points of a step, one under the other: the keyboard's "next" goes from value to value. */
 export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit } = usePlanEditor();
+  const { edit, seen } = usePlanEditor();
   const { id, variable, testPoints } = step;
   const hasCharge = saysOwnCharges(step);
   const withLimits = usePlanContent((plan) => (hasCharge ? pointsWithLimits(plan, step).join(' ') : ''));
+  const above = usePlanContent((plan) => aboveInStep(seen(plan), id));
   return (
     <>
       <Text style={common.subheading}>EXACT TEST POINTS</Text>
+      {above !== '' && <LdNotice warning>{above}</LdNotice>}
       {testPoints.map((point, i) => (
         <PointRow
           canBeRemoved={testPoints.length > 1}
