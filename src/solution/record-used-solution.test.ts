@@ -482,6 +482,17 @@ test('an old dial that fits clicks of another size is asked about, and kept in t
   expect(range.message()).not.toContain('0.1 MRAD');
 });
 
+test('an old dial that fits clicks of another size hardly better is not taken for those', () => {
+  const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
+  const between = ({ elevationRadSigned }: BallisticSolution) => ({
+    elevation: `${Math.round(1.1 * elevationRadSigned * 10_000)}`,
+    wind: '0',
+  });
+  range.fire(500, between, '2018-03-01');
+  expect(range.message()).toContain('The solution says');
+  expect(range.message()).not.toContain('In clicks of');
+});
+
 test('clicks of a scope that the record never knew are told in those of now', () => {
   const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
   range.shootZero('0');

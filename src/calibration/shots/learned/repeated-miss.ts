@@ -21,6 +21,7 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
+import { isWarmthUnknown } from './unknown-air';
 import { isAsWarm } from './velocity-then';
 
 /** All that is known beside the results. */
@@ -173,16 +174,19 @@ function missTold(
  * one that was measured in the air of now.
  */
 function warmthThen(
-  { inputs }: BallisticSolution,
+  solution: BallisticSolution,
   results: readonly ReadResult[],
   { measured }: KnownNow,
 ): Pick<RepeatedMiss, 'warmerC' | 'isMeanWarmth'> {
+  const { inputs } = solution;
   const velocityAtC = measured.measuredAtC(inputs.muzzleVelocityFps);
   const isOfNow = velocityAtC !== null && isAsWarm(velocityAtC, inputs.environment.temperatureC);
   const groups = results.flatMap((result) => {
     const { askedRad, isOfItsDay } = result.readings[0]!;
     const { warmerC } = result.air;
-    return isOfItsDay && isOfNow ? [] : { askedRad, shotCount: shotCountOf(result), warmerC };
+    // Of an old notebook's hits, nobody knows how warm it was.
+    const isUntold = isWarmthUnknown(solution, result.shot) || (isOfItsDay && isOfNow);
+    return isUntold ? [] : { askedRad, shotCount: shotCountOf(result), warmerC };
   });
   const warmerC = warmthOf(groups);
   return {
