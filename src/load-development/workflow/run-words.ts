@@ -1,3 +1,4 @@
+import { answerTo } from '../../records/called-right';
 import { openSlip } from '../../records/charges/charge-slips';
 import { answersInto, countedText, type HeldFields, orSay } from '../../records/charges/held-instead';
 import type { Doubt } from '../../ui/form/fields';
@@ -17,7 +18,7 @@ import { profileOf, type RevisionAtHand } from './plan-words';
 import { knownOfRounds } from './published-for-plans';
 import { roundsOf } from './rounds-of-plans';
 
-type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
+export type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
 
 /** What there is to ask of a text, which may stand at a test point. */
 export function askedOfNote(place: AtRun, text: string, pointId = ''): AskedOfRounds | undefined {
@@ -27,6 +28,13 @@ export function askedOfNote(place: AtRun, text: string, pointId = ''): AskedOfRo
   const known = own ? knownOfRounds(own, snapshot, revision) : {};
   const rounds = roundsByNow(place, step, run.results);
   return askedBeside({ text, pointId, isNote: true }, rounds, known);
+}
+
+/** The same, until its owner has answered it. */
+export function openNoteAt(place: AtRun, note: string, pointId: string): AskedOfRounds | undefined {
+  const asked = askedOfNote(place, note, pointId);
+  const isAnswered = asked && place.snapshot.answers?.includes(answerTo(asked.doubt.message, note.trim()));
+  return isAnswered ? undefined : asked;
 }
 
 /** Why what a test point's rounds are said to hold looks like a slip, such as the grams of a scale. That it isn't what was planned is its point. */

@@ -575,6 +575,42 @@ test.each([
   },
 );
 
+test.each([
+  [
+    'note at its box',
+    'Batch 1, loading notes',
+    'weighs 42.9 gr',
+    /^“42\.9 gr” is written here, and 42\.5 gr /,
+  ],
+  ['lot at its box', 'Batch 1, other powder lot', 'Harrier lot 3', /40\.5 gr .*“Harrier lot 3” reads like/s],
+  ['charge', 'Point 1, Charge really in these rounds (gr)', '42.9', /^By now 42\.5 gr is the most /],
+])(
+  'a %s that is only typed warns at the box and beside the results of its rounds',
+  async (_, field, text, told) => {
+    const { workbench, runs, show } = await openRuns();
+    const [run] = runs;
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    await act(() => workbench.do.confirmBatch(box!.id, 5, ''));
+    act(() => hearOfPowder(workbench, 'Harrier', 40.5));
+    const isAtBox = field.startsWith('Batch');
+    const [typedIn, other] = isAtBox
+      ? (['ammunition', 'results'] as const)
+      : (['results', 'ammunition'] as const);
+    show(run, typedIn);
+    if (isAtBox) fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+    const type = (value: string) => fireEvent.change(screen.getByLabelText(field), { target: { value } });
+    type(text);
+    screen.getByText(told);
+    type('');
+    expect(screen.queryByText(told)).toBeNull();
+    type(text);
+    show(run, other);
+    screen.getByText(told);
+  },
+);
+
 test('a box says what its rounds count as beside notes that no rule understands, and how to say otherwise', async () => {
   const { workbench, runs, show } = await openRuns();
   const [run] = runs;

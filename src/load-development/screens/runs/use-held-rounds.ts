@@ -9,7 +9,7 @@ import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
-import { askedOfNote } from '../../workflow/run-words';
+import { openNoteAt } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
@@ -54,12 +54,9 @@ export function useHeldRounds(place: Places['run']) {
    */
   async function isNoteSettled(testPointId: string, note: string): Promise<boolean> {
     const isOpen = step !== null && !isStoodBy(note);
-    const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
+    const { doubt, held } = (isOpen && openNoteAt({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    const isAnswered = documents.latest().confirmedChanges.includes(answerTo(doubt.message, note.trim()));
-    return (
-      isAnswered || settleNote(testPointId, { words: note, message: doubt.message, kept: doubt.kept, held })
-    );
+    return settleNote(testPointId, { words: note, message: doubt.message, kept: doubt.kept, held });
   }
 
   /** False where its owner wants to change the note. */

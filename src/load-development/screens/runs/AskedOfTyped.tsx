@@ -1,0 +1,17 @@
+import { LdNotice } from '../../../ui/strong/panels';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { isOpen } from '../../workbench/place';
+import { askedOfTyped } from '../../workflow/typed-rounds';
+import { usePlace } from '../bench-context';
+import { useRunContent } from './run-context';
+
+/** Whoever has rounds in hand reads what CONFIRM or SAVE will ask of them, though nobody has pressed it yet. */
+export function AskedOfTyped({ result }: { result: DevelopmentPointResult }) {
+  const place = usePlace();
+  const asked = useRunContent((content) =>
+    isOpen('run', place) && place.step
+      ? askedOfTyped({ ...place, step: place.step }, content, result).join('\n\n')
+      : '',
+  );
+  return asked !== '' && <LdNotice warning>{asked}</LdNotice>;
+}
