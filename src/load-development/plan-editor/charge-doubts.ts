@@ -35,17 +35,23 @@ export type SeenPlan = PowderPlan & {
 /** What is judged as a maximum is compared with the others that stand there, whichever of them count. */
 export const asEntered = (plan: SeenPlan): PowderPlan => plan.entered ?? plan;
 
+/** So much of a powder beside what is published for it; empty where nothing speaks against that. */
+const aboveText = (grains: number, { publishedMaxCharge: maximum }: ChargeLimits): string =>
+  maximum && isAboveMaximum(grains, grainsOf(maximum))
+    ? `${weighed(grains)} is above ${chargeText(maximum)}, the most that is published.`
+    : '';
+
 /** Why the recipe's charge is to be looked at again. No step may get it, and it is shown and printed with the plan all the same. */
-export function abovePublished(
-  grains: number,
-  { safetyEnvelope: { publishedMaxCharge: maximum } }: PlanEditorState,
-): Doubt | undefined {
-  return maximum && isAboveMaximum(grains, grainsOf(maximum))
-    ? {
-        message: `${weighed(grains)} is above ${chargeText(maximum)}, the most that is published. Is it right?`,
-      }
-    : undefined;
+export function abovePublished(grains: number, { safetyEnvelope }: PlanEditorState): Doubt | undefined {
+  const above = aboveText(grains, safetyEnvelope);
+  return above ? { message: `${above} Is it right?` } : undefined;
 }
+
+/** The same of each test point of a step. It stands there unasked: somebody may load by a draft, which no save has looked at. */
+export const aboveAtPoints = (plan: PowderPlan, step: DevelopmentStep): string[] =>
+  roundCharges(plan, step).map(({ mayHold, limits }) =>
+    mayHold ? aboveText(grainsOf(mayHold), limits) : '',
+  );
 
 /** Why one of two maxima for a powder looks like a slip. The lower one holds, and charges up to the other are refused. */
 export function lowerInPlan(

@@ -7,7 +7,8 @@ import { tooLongForTargets } from '../../documents/targets/geometry';
 import { saysOwnCharges } from '../../model/plans/plan-powders';
 import { variedAt } from '../../model/plans/point-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { pointsWithLimits } from '../../plan-editor/powder-places';
+import { aboveAtPoints } from '../../plan-editor/charge-doubts';
+import { chargePlaceOf, pointsWithLimits } from '../../plan-editor/powder-places';
 import { pointFields, powderFields } from '../../plan-editor/step-fields';
 import { addPoint, findStep, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
@@ -16,15 +17,20 @@ import { usePlanContent, usePlanEditor } from './plan-context';
 
 /** The points of a step, one under the other: the keyboard's "next" goes from value to value. */
 export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit } = usePlanEditor();
+  const { edit, seen } = usePlanEditor();
   const { id, variable, testPoints } = step;
   const hasCharge = saysOwnCharges(step);
+  // What all of them get is told where it is entered.
+  const above = usePlanContent((plan) =>
+    chargePlaceOf(step) === 'recipe' ? '' : aboveAtPoints(seen(plan), step).join('\n'),
+  ).split('\n');
   const withLimits = usePlanContent((plan) => (hasCharge ? pointsWithLimits(plan, step).join(' ') : ''));
   return (
     <>
       <Text style={common.subheading}>EXACT TEST POINTS</Text>
       {testPoints.map((point, i) => (
         <PointRow
+          above={above[i] ?? ''}
           canBeRemoved={testPoints.length > 1}
           hasCharge={hasCharge}
           hasLimits={withLimits.includes(point.id)}
@@ -51,6 +57,8 @@ interface PointRowProps {
   hasCharge: boolean;
   /** Whether the limits of its powder are entered here. */
   hasLimits: boolean;
+  /** Why nobody should load so much. */
+  above: string;
   isOff: boolean;
 }
 
@@ -63,6 +71,7 @@ const PointRow = memo(function PointRow({
   canBeRemoved,
   hasCharge,
   hasLimits,
+  above,
   isOff,
 }: PointRowProps) {
   const { edit } = usePlanEditor();
@@ -104,6 +113,11 @@ const PointRow = memo(function PointRow({
         </Text>
       )}
       {hasCharge && <FieldPairs fields={powder} />}
+      {above !== '' && (
+        <Text aria-live="polite" style={common.warning}>
+          {above}
+        </Text>
+      )}
       {hasLimits && <FieldPairs fields={limits} />}
       {isOpen && (
         <>
