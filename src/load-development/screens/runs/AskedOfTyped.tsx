@@ -5,12 +5,18 @@ import { askedOfTyped } from '../../workflow/typed-rounds';
 import { usePlace } from '../bench-context';
 import { useRunContent } from './run-context';
 
+interface AskedOfTypedProps {
+  result: DevelopmentPointResult;
+  /** Beside what is noted there. */
+  isAtBox?: boolean;
+}
+
 /** Whoever has rounds in hand reads what CONFIRM or SAVE will ask of them, though nobody has pressed it yet. */
-export function AskedOfTyped({ result }: { result: DevelopmentPointResult }) {
+export function AskedOfTyped({ result, isAtBox = false }: AskedOfTypedProps) {
   const place = usePlace();
   const asked = useRunContent((content) =>
     isOpen('run', place) && place.step
-      ? askedOfTyped({ ...place, step: place.step }, content, result).join('\n\n')
+      ? askedOfTyped({ ...place, step: place.step }, content, result, isAtBox).join('\n\n')
       : '',
   );
   return asked !== '' && <LdNotice warning>{asked}</LdNotice>;

@@ -580,7 +580,7 @@ test.each([
     'note at its box',
     'Batch 1, loading notes',
     'weighs 42.9 gr',
-    /^“42\.9 gr” is written here, and 42\.5 gr /,
+    /^(At their box: )?“42\.9 gr” is written here, and 42\.5 gr /,
   ],
   ['lot at its box', 'Batch 1, other powder lot', 'Harrier lot 3', /40\.5 gr .*“Harrier lot 3” reads like/s],
   ['charge', 'Point 1, Charge really in these rounds (gr)', '42.9', /^By now 42\.5 gr is the most /],
