@@ -43,6 +43,8 @@ export const accountRoutes: ApiRoutes = ({ accounts, sessions, invitations }) =>
       admit();
       accounts.takeBackId(context.get('account').id, givenText(accountId));
       admit();
+      // The account's other phones learn its id when they sign in again.
+      sessions.endOthers(context.get('account').id, context.get('token'));
       return sendUser(context);
     })
 

@@ -4,17 +4,18 @@ import { OWNER, startServerWithOwner } from '../testing';
 
 const FORMER = { accountId: '0123456789abcdef0123456789abcdef' };
 
-test('a new account gets the id back that its phone knows, with its record and its sign-in', async () => {
-  const { ask, owner } = await startServerWithOwner();
+test('a new account gets the id back that its phone knows, with its record and this one sign-in', async () => {
+  const { ask, owner, signIn } = await startServerWithOwner();
   const { id } = (await ask('GET /me', undefined, owner)).body.user;
-  await ask('GET /beta/state', undefined, owner);
+  const browser = await signIn('POST /auth/login', OWNER);
+  await ask('GET /beta/state', undefined, browser);
   const state = {
     rifles: [{ id: 'rifle-1' }],
     loads: [],
     ownerAccountId: id,
     personalItemTombstones: [{ accountScopeHash: 'sealed with the id' }],
   };
-  await ask('PUT /beta/state', { state }, { ...owner, 'If-Match': 'W/"1"' });
+  await ask('PUT /beta/state', { state }, { ...browser, 'If-Match': 'W/"1"' });
 
   const taken = await ask('POST /auth/former-account', FORMER, owner);
   expect(taken).toMatchObject({ status: 200, body: { user: { id: FORMER.accountId, role: 'owner' } } });
@@ -24,6 +25,7 @@ test('a new account gets the id back that its phone knows, with its record and i
     state: { rifles: state.rifles, ownerAccountId: FORMER.accountId },
   });
   expect(record.state).not.toHaveProperty('personalItemTombstones');
+  expect((await ask('GET /me', undefined, browser)).status).toBe(401);
   expect((await ask('POST /auth/login', OWNER)).body.user.id).toBe(FORMER.accountId);
 });
 
@@ -43,13 +45,6 @@ test.each<[string, (started: Started) => Promise<{ accountId: unknown } | undefi
     'a second one',
     async ({ ask, owner }) => {
       await ask('POST /auth/former-account', { accountId: 'f'.repeat(32) }, owner);
-      return undefined;
-    },
-  ],
-  [
-    'one once another phone is signed in',
-    async ({ signIn }) => {
-      await signIn('POST /auth/login', OWNER);
       return undefined;
     },
   ],

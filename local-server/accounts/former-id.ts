@@ -28,18 +28,13 @@ const REWRITE_RECORD = `UPDATE records
 
 /**
  * A server that has lost its data makes new accounts, while the phones still hold what belongs to the former ids. A new
- * account can have such an id back if no account has it: then nothing that is kept here belongs to it. It keeps the new one
- * once another phone is signed in, which knows no other and would have to sign in again: its owner may be at the range.
+ * account can have such an id back if no account has it: then nothing that is kept here belongs to it.
  */
 export function openFormerIds({ database, now }: Omit<Store, 'random'>) {
   database.exec(TABLE);
 
   const has = (table: string, column: string, value: string) =>
     database.first(`SELECT 1 FROM ${table} WHERE ${column} = ?`, [value]) !== null;
-
-  /** Expired ones, too: while the clock is wrong, all of them look so. */
-  const signInsOf = (accountId: string) =>
-    database.all('SELECT 1 FROM sessions WHERE account_id = ?', [accountId]).length;
 
   function mayChange(accountId: string): boolean {
     const tables = database.all(TABLES_OF_ACCOUNTS).map(({ name }) => textOf(name));
@@ -48,9 +43,7 @@ export function openFormerIds({ database, now }: Omit<Store, 'random'>) {
       now() - NEW_FOR_MS,
     ]);
     return (
-      !!isNew &&
-      signInsOf(accountId) <= 1 &&
-      !tables.some((table) => !MOVABLE.includes(table) && has(table, 'account_id', accountId))
+      !!isNew && !tables.some((table) => !MOVABLE.includes(table) && has(table, 'account_id', accountId))
     );
   }
 

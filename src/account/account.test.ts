@@ -792,7 +792,7 @@ async function phoneWithRifle() {
   const app = await phone.startApp();
   await app.signIn();
   const { verifiedAccountId } = app.core.session.getState();
-  app.core.documents.update((current) => ({ ...current, rifles: [RIFLE], activeRifleId: RIFLE.id }));
+  app.core.documents.update((current) => ({ ...current, rifles: [RIFLE] }));
   await app.account.signOut();
   app.close();
   return { phone, accountId: verifiedAccountId };
@@ -818,47 +818,6 @@ test('a server that was set up anew gets everything back, and the account its id
   expect(app.core.documents.latest()).toMatchObject({ rifles: [RIFLE], pendingSync: false });
   app.close();
 });
-
-test.each([
-  ['lacks its rifle', false],
-  ['has all of its records', true],
-])(
-  'a phone from before ends no sign-in in a new account that %s, and each phone keeps what it has in use',
-  async (_, hasAll) => {
-    const { phone: old } = await phoneWithRifle();
-    const { server } = startServer();
-    const theirs = { id: 'rifle-2', name: 'Match' } as LocalData['rifles'][number];
-    const other = await phoneWith(server).startApp();
-    await other.signIn();
-    other.core.documents.update((current) => ({
-      ...current,
-      rifles: hasAll ? [theirs, RIFLE] : [theirs],
-      activeRifleId: theirs.id,
-    }));
-    await other.account.syncNow();
-
-    old.replaceServer(server);
-    const app = await old.startApp();
-    await app.signIn();
-    expect(questionsOf(app)).toHaveLength(hasAll ? 0 : 1);
-    answer(app, 'KEEP THEM');
-    await vi.waitFor(() => expect(app.account.formerAccounts.getState().isLeft).toBe(false));
-    await app.account.syncNow();
-    await other.account.syncNow();
-
-    expect(other.core.session.getState().signInEnded).toBe(false);
-    for (const [{ core }, activeRifleId] of [
-      [app, RIFLE.id],
-      [other, theirs.id],
-    ] as const) {
-      const document = core.documents.latest();
-      expect(document).toMatchObject({ activeRifleId, pendingSync: false });
-      expect(document.rifles.map(({ id }) => id).sort()).toEqual([RIFLE.id, theirs.id]);
-    }
-    app.close();
-    other.close();
-  },
-);
 
 test('one at another address does so, too, once the owner says that it is the same record', async () => {
   const { phone, accountId } = await phoneWithRifle();

@@ -8,7 +8,7 @@ import { addedSince, changedSince } from '../document/entered-since';
 import { normalizePersonalItemData } from '../document/normalize';
 import { withOwnerAddress } from '../document/owner-addresses';
 import { localDataForVerifiedAccount } from '../document/storage/legacy-migration';
-import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from '../document/storage/stored-keys';
+import { LEGACY_LOCAL_DATA_KEY } from '../document/storage/stored-keys';
 import { LEGAL_ACCESS_ENABLED } from '../shared/build-settings';
 import { inTurns } from '../shared/in-turns';
 import { latestRun } from '../shared/latest-run';
@@ -218,19 +218,18 @@ export function createAccount(core: Core) {
   /** The record for which that was done. */
   let lookedAt: string | null = null;
   /** What is left of earlier accounts is told from what the server has only once that has come. */
-  async function lookForFormerAccounts(hasSignedIn = false, isNewHere = false): Promise<void> {
+  async function lookForFormerAccounts(hasSignedIn = false): Promise<void> {
     const recordKey = documents.recordKey();
     const isDue = session.getState().authPhase === 'signedIn' && restoreStatus.getState().phase === 'ready';
     if (!isDue || (recordKey === lookedAt && !hasSignedIn)) return;
     lookedAt = recordKey;
-    await formerAccounts.look(hasSignedIn, isNewHere);
+    await formerAccounts.look(hasSignedIn);
   }
 
   async function openAccount(account: AccountSession): Promise<void> {
     sync.tellUnsent(developmentSync.tellUnsent);
-    const isNewHere = !storage.holdsRow(accountLocalDataKey(account.accountId));
     await openVerifiedAccount(ports, account);
-    await lookForFormerAccounts(true, isNewHere);
+    await lookForFormerAccounts(true);
   }
 
   async function keepServerAddress(serverAddress: string): Promise<void> {

@@ -14,14 +14,14 @@ import { normalizeConfiguredApiUrl } from '../shared/server-address';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { Timers } from '../shared/timers';
 import { counted } from '../shared/words';
-import { countOf, lacksNothing, withFormer, withUseOf } from './former-document';
+import { countOf, lacksNothing, withFormer } from './former-document';
 
 export interface FormerAccountsPorts {
   storage: Pick<
     DocumentStorage,
     'isUnsent' | 'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readNote' | 'writeNote'
   >;
-  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe' | 'update'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe'>;
   dialogs: Dialogs;
   timers: Timers;
   /** Whose document is open. */
@@ -97,7 +97,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     left.reduce((joined, { document }) => withFormer(joined, document, ports.accountId()), current);
 
   /** Null when the open document lacks nothing of it, or when it can't be read: then it stays where it is. */
-  async function read(former: Former, isLastHere: boolean): Promise<Left | null> {
+  async function read(former: Former): Promise<Left | null> {
     try {
       const document = await inTurns(storage.readBesideOpen(former.key), timers);
       if (!document) return null;
@@ -105,7 +105,6 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       const current = documents.latest();
       if (!lacksNothing(current, withAll(current, [{ document }]))) return { ...former, document };
       note([former], 'settled');
-      if (isLastHere) documents.update((now) => withUseOf(now, document), false);
     } catch {}
     return null;
   }
@@ -128,7 +127,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     };
   }
 
-  async function bring(left: readonly Left[], lastHere: Former | undefined): Promise<void> {
+  async function bring(left: readonly Left[]): Promise<void> {
     const openBefore = { key: documents.recordKey(), document: documents.latest() };
     // It may still be written in until the other one is read.
     const stop = documents.subscribe(({ document }) => {
@@ -139,12 +138,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       await ports.goOnAs(left[0]!.accountId);
       const ownKey = documents.recordKey();
       const others = [openBefore, ...left].filter(({ key }) => key !== ownKey);
-      const used = others.find(({ key }) => key === lastHere?.key);
-      const change = (current: LocalData) => {
-        const joined = withAll(current, others);
-        return used ? withUseOf(joined, used.document) : joined;
-      };
-      if (!documents.commit(change)) return;
+      if (!documents.commit((current) => withAll(current, others))) return;
       note(
         storage.otherAccounts(ownKey).filter(({ key }) => others.some((other) => other.key === key)),
         'settled',
@@ -203,7 +197,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
      * Asks about what was left behind. What the owner didn't want is asked about again when they have signed in, unless it
      * may well be the record of another server.
      */
-    async look(hasSignedIn: boolean, isNewHere = false): Promise<void> {
+    async look(hasSignedIn: boolean): Promise<void> {
       const ownKey = documents.recordKey();
       const isOpen = () => documents.recordKey() === ownKey && !isBringing;
       if (!isOpen()) return;
@@ -214,11 +208,9 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       const isMissed = (former: Former) => former.isOfThisServer || !former.isDeclined;
       setState({ isLeft: formers.some(isMissed) });
 
-      // What somebody shot with on this phone until now.
-      const lastHere = isNewHere ? formers[0] : undefined;
       const left: Left[] = [];
       for (const former of formers.filter(isAsked)) {
-        const found = await read(former, former === lastHere);
+        const found = await read(former);
         if (!isOpen()) return;
         if (found) left.push(found);
       }
@@ -228,7 +220,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       ask(
         dialogs,
         questionAbout(left),
-        () => isOpen() && void bring(left, lastHere),
+        () => isOpen() && void bring(left),
         () => {
           if (!isOpen()) return;
           note(left, 'declined');

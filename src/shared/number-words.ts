@@ -4,7 +4,7 @@
 const LANGUAGES = {
   english: [
     'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen',
-    'twenty thirty forty fifty sixty seventy eighty ninety',
+    'twenty thirty forty/fourty fifty sixty seventy eighty ninety',
   ],
   afrikaans: [
     'nul een twee drie vier vyf ses sewe agt nege tien elf twaalf dertien veertien vyftien sestien sewentien agttien/agtien negentien',

@@ -242,6 +242,31 @@ test('a scope that was turned for one load is turned for the others: their click
   expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 8 UP / 4 RIGHT at 100 m.');
 });
 
+test('a knock that one load shows beside its known miss moves the load that the scope is zeroed with, too', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  const five = { shotCount: '5' };
+  shoot(MATCH, 100, '0', '0', five);
+  shoot(HUNTING, 100, '3', '2', five);
+  answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
+  expect(besideClicks(HUNTING)).toEqual(['']);
+  // Its known miss, 3 cm low and 2 cm left, and the knock.
+  shoot(MATCH, 100, '-9', '-10', five);
+  expect(besideClicks(HUNTING)).toEqual([expect.stringContaining('may have been knocked')]);
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
+  expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 4 DOWN / 3 LEFT at 100 m.');
+});
+
+test('what a load missed by before another one shows that the scope was knocked is asked for by no result', () => {
+  const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  const five = { shotCount: '5' };
+  shoot(MATCH, 100, '0', '0', five);
+  shoot(HUNTING, 100, '3', '2', five);
+  answer(HUNTING, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-6', '-8', five);
+  const document = { ...sentFor(300), activeLoadId: HUNTING.id };
+  expect(learnedMisses(document, { ...document.lastSolution!, loadId: HUNTING.id })).toEqual([]);
+});
+
 test('after zeroing at another distance, a load still hits as far beside the other one as before', () => {
   const { besideClicks, shoot, answer, edit } = withTwoLoads();
   answer(MATCH, 'ZEROED WITH THIS LOAD');

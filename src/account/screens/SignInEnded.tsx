@@ -16,7 +16,7 @@ export function SignInEnded() {
         label="SIGN IN AGAIN"
         onLater={() => setPutAway(true)}
         onPress={() => setSigningIn(true)}
-        text="The server has ended this phone’s sign-in, as it does after a new password. Sign in again before you go to the range: once the app has been closed, it may show no clicks until you have done so, and that needs reception. What you change stays on this phone until then."
+        text="The server has ended this phone’s sign-in, as it does after a new password, or when a phone from before the server was set up again has brought its records. Sign in again before you go to the range: once the app has been closed, it may show no clicks until you have done so, and that needs reception. What you change stays on this phone until then."
       />
       {isSigningIn && <SignInAgain onBack={() => setSigningIn(false)} />}
     </>

@@ -97,7 +97,7 @@ test.each<[PersonalItemKind, string[], string]>([
 });
 
 test.each([
-  [41.5, '38', 'Measured: 38 gr.'],
+  [41.5, '38', 'Measured: 38 gr. To change that, press OPEN SHEET AND ROUNDS.'],
   [41.5, '41.5', undefined],
   [41.513043969301, '41.513', undefined],
   [41.513043969301, '', undefined],

@@ -1,8 +1,8 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
+import { withoutNumbersOf } from '../../records/charges/numbers/known-names';
 import { lowerMaximumIn } from '../../records/charges/numbers/noted-maximum';
-import { withoutNumbersOf } from '../../records/charges/numbers/numbers-of-powders';
 import { decimal } from '../../records/charges/numbers/weights-in-words';
 import { partDoubt, powderDoubt } from '../../records/charges/words';
 import { textOf } from '../../shared/stored-values';

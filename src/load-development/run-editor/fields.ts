@@ -23,6 +23,8 @@ export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'disp
   enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */
   problemIn(content: RunContent): string | undefined;
+  /** What is saved there, of a text that doesn't wait for the run's own save. */
+  savedIn?(content: RunContent): string;
 }
 
 const entered = (field: RunField, text: string): Edit =>
@@ -70,7 +72,7 @@ export function fieldDoubt(
 ): FieldProblem | undefined {
   const { run, draft } = content;
   const entered = asEntered(content);
-  const before = draft.entries[field.key]?.over ?? text;
+  const before = draft.entries[field.key]?.over ?? field.savedIn?.(content) ?? text;
   if (text === before) {
     // Nobody is asked about what was saved, unless a value beside it says something else by now.
     const problem = judgeKnownField(field, text, entered, run);
@@ -128,6 +130,9 @@ export const batchField = (
 ): EditorField => ({
   ...look,
   key: batchKey(batchId, field),
+  isWords: field === 'notes',
+  savedIn:
+    field === 'notes' ? ({ batches }) => batches.find(({ id }) => id === batchId)?.notes ?? '' : undefined,
   read: (typed) => typed,
   load: ({ batchDraft }) => batchText(batchDraft, batchId, field),
   enter: (value) => (content) => {
@@ -141,6 +146,12 @@ export const batchField = (
     return 'Enter a whole number of rounds, such as 12.';
   },
 });
+
+/** What was typed of boxes, and waits to be confirmed there: rounds may be fired before that. */
+export const notesOfBoxes = (content: RunContent): EditorField[] =>
+  content.batches
+    .filter(({ id, notes }) => batchText(content.batchDraft, id, 'notes') !== notes)
+    .map(({ id }) => batchField(id, 'notes', { label: 'Loading notes', multiline: true }));
 
 const MODES = codeOptions(['magazine', 'single_feed']);
 const OUTCOMES = codeOptions(['pass', 'fail', 'not_observed']);

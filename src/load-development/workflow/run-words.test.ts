@@ -3,7 +3,7 @@ import { NOT_KNOWN } from '../../records/charges/held-rounds';
 import { roundCharges } from '../model/plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
-import { type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
+import { batchField, type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
 import { pointFields, RUN_DETAILS, type RunField } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
@@ -98,6 +98,27 @@ test('what is written at a point is held to its rounds while it is typed', async
   expect(askedOf('Wind from the left, 600 m, a bit low', noteAt(0))).toBeUndefined();
   expect(askedOf('took Harrier', noteAt(2))).toMatch(/41\.2 gr is published: do not load or fire 42 gr/);
   expect(askedOf('took Harrier', noteAt(0))).toBeUndefined();
+});
+
+test('what is noted at a box is asked about before anybody confirms it', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  await workbench.do.createBatches();
+  const at = requirePlace('run', workbench.place());
+  const batches = at.snapshot.developmentBatches.filter(({ runId }) => runId === at.run.id);
+  const box = batches.find(({ testPointId }) => testPointId === at.run.results[1]!.testPointId)!;
+  const field = batchField(box.id, 'notes', { label: 'Notes' });
+  const askedOf = (text: string) => {
+    const content = field.enter(text)(openedContent(at.run, batches, null));
+    return fieldDoubt(field, content, (words, { key }) =>
+      runWordsDoubt({ ...at, step: at.step! }, words, key),
+    );
+  };
+  expect(askedOf('weighs 42.9 gr')).toMatchObject({
+    message: expect.stringContaining('“42.9 gr” is written here, and 42.5 gr is the most'),
+    answers: [{ label: 'THEY HOLD 42.9 GR' }, { label: 'SOME HOLD 42.9 GR' }, {}],
+  });
+  expect(askedOf('weighs 41.5 gr')).toBeUndefined();
 });
 
 // 41.5 gr are planned: that they hold another charge is what the field is for.

@@ -1,4 +1,3 @@
-import { answerTo } from '../../records/called-right';
 import { openSlip } from '../../records/charges/charge-slips';
 import { answersInto, countedText, type HeldFields, orSay } from '../../records/charges/held-instead';
 import type { Doubt } from '../../ui/form/fields';
@@ -6,6 +5,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { roundsAsHeld } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { type RunContent, withEntries } from '../run-editor/draft';
@@ -30,13 +30,6 @@ export function askedOfNote(place: AtRun, text: string, pointId = ''): AskedOfRo
   return askedBeside({ text, pointId, isNote: true }, rounds, known);
 }
 
-/** The same, until its owner has answered it. */
-export function openNoteAt(place: AtRun, note: string, pointId: string): AskedOfRounds | undefined {
-  const asked = askedOfNote(place, note, pointId);
-  const isAnswered = asked && place.snapshot.answers?.includes(answerTo(asked.doubt.message, note.trim()));
-  return isAnswered ? undefined : asked;
-}
-
 /** Why what a test point's rounds are said to hold looks like a slip, such as the grams of a scale. That it isn't what was planned is its point. */
 function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doubt | undefined {
   const own = profileOf(place);
@@ -54,9 +47,16 @@ function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doub
 }
 
 /** The same of a field of the run, while it is typed. Its save would ask the same. */
-export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | undefined {
+export function runWordsDoubt(
+  place: AtRun & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
+  text: string,
+  key: string,
+): Doubt | undefined {
   const { results } = place.run;
-  const at = results.find(({ id }) => isAtPoint(key, id));
+  const box = place.snapshot.developmentBatches.find(({ id }) => key === batchKey(id, 'notes'));
+  const at = results.find(({ id, testPointId }) =>
+    box ? testPointId === box.testPointId : isAtPoint(key, id),
+  );
   const { charge, ofSome } = pointFields(at?.id ?? '', 0);
   if (at && [charge.key, ofSome.key].includes(key)) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};

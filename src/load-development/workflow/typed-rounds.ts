@@ -3,36 +3,26 @@ import { type BatchField, batchText, readRounds } from '../run-editor/batch-draf
 import { isBoxUnconfirmed, openedContent, type RunContent, withEntries } from '../run-editor/draft';
 import { isHeldTyped } from '../run-editor/points';
 import { boxesQuestion } from './box-questions';
-import { type AtRun, openNoteAt } from './run-words';
+import type { AtRun } from './run-words';
 
 // What is typed of rounds waits on this phone until it is confirmed or saved, and somebody may fire them meanwhile.
 
-/**
- * What will be asked of the rounds of a test point by what is typed of them: nothing that what is saved leaves open as well. Of a note at their
- * box, the question says “here”.
- */
+/** What their box will ask by the lot or charge that is typed of them, and doesn't ask by what is saved; empty where that is nothing. */
 export function askedOfTyped(
   place: AtRun,
   content: RunContent,
   { id, testPointId }: DevelopmentPointResult,
-  isAtBox: boolean,
-): string[] {
+): string {
   const { run, batches } = content;
   const box = batches.find((each) => each.testPointId === testPointId);
-  if (!(box && isBoxUnconfirmed(content, box)) && !isHeldTyped(content, id)) return [];
-
-  function askedBy(typed: RunContent): string[] {
-    const asTyped = { ...place, run: withEntries(typed) };
+  if (!(box && isBoxUnconfirmed(content, box)) && !isHeldTyped(content, id)) return '';
+  function askedBy(typed: RunContent): string {
     const textOf = (field: BatchField) => (box ? batchText(typed.batchDraft, box.id, field) : '');
     // Rounds that nobody has counted may lie there all the same.
     const rounds = readRounds(textOf('actualRoundsLoaded')) ?? 1;
     const loaded = { box: box ?? { testPointId }, rounds, lot: textOf('powderLot') };
-    const ofNote = openNoteAt(asTyped, textOf('notes'), testPointId)?.doubt.message;
-    return [
-      ofNote ? (isAtBox ? ofNote : `At their box: ${ofNote}`) : [],
-      boxesQuestion(asTyped, [loaded])?.question.message ?? [],
-    ].flat();
+    return boxesQuestion({ ...place, run: withEntries(typed) }, [loaded])?.question.message ?? '';
   }
-  const ofSaved = askedBy(openedContent(run, batches, null));
-  return askedBy(content).filter((message) => !ofSaved.includes(message));
+  const asked = askedBy(content);
+  return asked === askedBy(openedContent(run, batches, null)) ? '' : asked;
 }

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { textField } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
 import {
   besideLoadDoubt,
   maximumNotice,
   notedOfCharge,
+  orNobodyKnows,
   saidOfMaximum,
   uncomparedNotice,
 } from './charge-doubts';
@@ -662,6 +664,21 @@ test.each([
   [41.05, 41, false],
 ])('%d gr above a maximum of %d gr: %s', (grains, most, isAbove) => {
   expect(isAboveMaximum(grains, most)).toBe(isAbove);
+});
+
+test.each([
+  ['Rauchlos grün', ['NO, IT IS N 150', 'NOBODY KNOWS', 'YES, ANOTHER POWDER']],
+  ['Larkel 9', ['NO, IT IS N 150', 'YES, ANOTHER POWDER']],
+])('whoever has a tin that is only called “%s” may not know what is in it', (powder, labels) => {
+  const field = textField('powder', 'Powder');
+  const ask = (name: string) => {
+    const known = { ...knownCharge(load({ powder: name }), [published(41)]), ofLoad: 0 };
+    return orNobodyKnows(besideLoadDoubt(41.7, known), 41.7, known, field);
+  };
+  const { answers = [] } = ask(powder)!;
+  expect(answers.map(({ label }) => label)).toEqual(labels);
+  const unknown = answers.find(({ label }) => label === 'NOBODY KNOWS')?.into?.[0]?.text;
+  if (unknown) expect(ask(unknown)?.message).toMatch(/No powder is named for 41\.7 gr/);
 });
 
 test('a charge whose powder has no name is asked about, and told at its rounds, until that is named', () => {

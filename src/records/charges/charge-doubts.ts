@@ -2,7 +2,7 @@ import { grouped } from '../../shared/grouped';
 import { textOf } from '../../shared/stored-values';
 import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
 import { capitalized, counted, listed } from '../../shared/words';
-import type { Doubt, FieldProblem } from '../../ui/form/fields';
+import type { Doubt, FieldProblem, FormField } from '../../ui/form/fields';
 import { bulletWithWeight } from '../parts/bullet-names';
 import { formerFirst } from '../plausible/left-over';
 import { doubtOf } from '../plausible/plausible';
@@ -27,7 +27,7 @@ import {
 } from './maximum-in-words';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { namesNothing } from './names/which-powder';
+import { isOwnNickname, namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { tellsOfPressure } from './numbers/pressure-signs';
@@ -344,6 +344,19 @@ export const lackOfMaximum = (
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export const besideLoadDoubt = (grains: number, known: KnownCharge): Doubt | undefined =>
   againstCharge(grains, known) ?? besideOwnDoubt(grains, known);
+
+/** Of a tin without its maker’s label, its owner may not know what is in it: then the load has no named powder, and is held to the lowest maximum. */
+export function orNobodyKnows(
+  doubt: Doubt | undefined,
+  grains: number,
+  known: KnownCharge,
+  field: FormField,
+): Doubt | undefined {
+  if (!doubt?.answers || !isOwnNickname(textOf(known.powder)) || !asksWhichPowder(grains, known))
+    return doubt;
+  const nobodyKnows = { label: 'NOBODY KNOWS', keeps: [], into: [{ field, text: 'unknown' }] };
+  return { ...doubt, answers: [...doubt.answers.slice(0, -1), nobodyKnows, ...doubt.answers.slice(-1)] };
+}
 
 /** Why a charge that stands in a load's form or came from there looks like a slip. */
 export function enteredChargeDoubt(grains: number, load: LoadValues, known: KnownCharge): Doubt | undefined {

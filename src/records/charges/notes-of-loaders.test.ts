@@ -348,6 +348,20 @@ pesées à 0,1 gr près, encore du vent
 scale good to 0.1 gr, hot day
 checked every fifth, never off by more than 0.1 gr
 more than 0.1 gr off was thrown back
+50x42 10x41
+43x 41.5, 44 x 41 gr
+44/50 hits, Treffer 45/50
+lot 43-12, Los 12/44
+A44, bx-43, LC-44 cases, #45
+4-16x44 scope, brass from a 6.5x47
+12:45, 2026-44, 2026-11-12, 26/11/2026
+Tel 0171-44-45
+SHA-256 11cc035553248c36f2cae6ebb74ec20b1e6fd06b36f975980201d14862bcf45d
+run 3f0c1d44-46ab-4c45-9e44-0a1b2c3d4e45
+hold 2.8 at 600, best group 2.9
+took 45-50 min, 8:30-10:45
+week 44/45, page 44-46
+50/50 mix of old and new brass, 45-70 for Jim
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
@@ -499,6 +513,30 @@ a Pedro le puse 0,8 granos más
 gave them an additional grain
 de laatste tien een heel grein meer
 scale read a touch low, so 1.2 gr more in all
+20x43 30x46
+46x20
+20 Stk 46/168
+H540/46
+46-168-71
+2650/44
+43/44/45
+43,44,45,46
+41…44
+20stk44
+Kestrel44
+à44
+mit43,5 geladen
+Reihe R2:44
+Reihe 1:42 Reihe 2:44
+20x41, rest: 44
+Waage Gramm: 2,9
+alle 2,9
+3,0 drin
+104 %
+ca44
+fourty-four in the last box
+tadellos 44
+en verano 44
 `);
 
 const isAsked = (notes: string) =>

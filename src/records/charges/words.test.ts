@@ -38,6 +38,17 @@ test.each([
   expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}”`));
 });
 
+test.each([
+  ['.45-70 Government', 44, 'Elk 45-70', undefined],
+  ['.45-70 Government', 44, 'Elk 45-70, 45 in each', '45'],
+  ['.338 Lapua Magnum', 98, 'went up to 101', '101'],
+  ['.338 Lapua Magnum', 98, '101,5', '101,5'],
+])('rounds for a %s with at most %s gr: “%s”', (cartridge, most, words, asked) => {
+  const recipe = { ...RECIPE, cartridge, powderChargeGrains: most };
+  const doubt = notesDoubt(words, knownCharge(recipe, [of(most, { cartridge })]));
+  expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}”`));
+});
+
 test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44 gr', '44 gr', '44 gr'],
   ['Went up to 43.5 grains', '43.5 grains', '43.5 grains'],
@@ -283,6 +294,12 @@ test.each<[words: string, grains: number | undefined, isDifference?: boolean]>([
   const ofSeveral = chargeByWords(words, { ...known, haveSeveral: true }, doubt);
   expect(ofSeveral).toBe(isDifference ? undefined : grains);
 });
+
+test.each(['Punkt 3 mit 46 geladen', 'alle 46 geladen', 'Ladung 46', 'loaded with 46'])(
+  'a whole number that is said of a charge may be much too high: “%s”',
+  (words) =>
+    expect(notesDoubt(words, { ofLoad: 39, published: { mostGrains: 39.5 } })?.message).toContain('“46” is'),
+);
 
 test('so little more that it is safe is no charge of as many grams', () =>
   expect(

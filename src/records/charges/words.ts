@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
 import { isOfGrams, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
@@ -16,12 +17,13 @@ import {
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
+import { withoutCartridge, withoutNumbersOf } from './numbers/known-names';
 import { MAXIMUM } from './numbers/maximum-words';
 import { mishapIn, moreWithoutNumber } from './numbers/mishaps';
 import { lowerMaximumIn } from './numbers/noted-maximum';
 import { asWritten, withDigits } from './numbers/numbers-in-words';
-import { withoutNumbersOf } from './numbers/numbers-of-powders';
 import { DIGITS, decimal, weightsIn } from './numbers/weights-in-words';
+import type { WrittenNumber } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams, type PublishedCharge } from './published/published-charges';
 
@@ -45,6 +47,8 @@ export interface KnownBesideWords
   isFound?: boolean;
   /** The words may be about rounds with several charges, of which `ofLoad` is one. */
   haveSeveral?: boolean;
+  /** Which numbers tell of rounds without a unit, where the words may be about anything. */
+  isOfRounds?: (at: WrittenNumber) => boolean;
 }
 
 /** How much of its powder a round may have at most, as far as anything published says it. */
@@ -68,8 +72,8 @@ export function besideMost(
   return [`${written}.`, similar && saidWords(similar)].filter(Boolean).join(' ');
 }
 
-/** Words as they are read for charges: no name of a powder that the account knows is one. */
-const withoutPowders = (words: string, { powder = '', of }: Partial<KnownBesideWords>): string =>
+/** Words as they are read for charges: no name of a powder that the account knows is one, nor that of their cartridge. */
+const withoutNames = (words: string, { powder = '', of }: Partial<KnownBesideWords>): string =>
   withoutNumbersOf(
     [
       ...new Set([
@@ -78,17 +82,18 @@ const withoutPowders = (words: string, { powder = '', of }: Partial<KnownBesideW
         ...(of?.publishedCharges ?? []).map((said) => said.powder),
       ]),
     ],
-    words,
+    withoutCartridge(textOf(of?.recipe.cartridge), words),
   );
 
 function besideWords(words: string, known: Partial<KnownBesideWords>) {
-  const { bulletWeightGrains: bulletGrains, onlyWithUnit, ofLoad = 0, published, of } = known;
+  const { bulletWeightGrains: bulletGrains, onlyWithUnit, isOfRounds, ofLoad = 0, published, of } = known;
   const isInGrams =
     [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges));
   const most = mostFor(known)?.mostGrains;
   return {
     bulletGrains,
     onlyWithUnit,
+    isOfRounds,
     isInGrams: isInGrams || (most !== undefined && mayBeGramsAbove(words, most)),
   };
 }
@@ -106,7 +111,7 @@ export function writtenAbove(
   const { published: most } = known;
   const [charge] = most
     ? words
-        .map((text) => withoutPowders(text, known))
+        .map((text) => withoutNames(text, known))
         .flatMap((text) => {
           const charge = chargeAbove(text, most.mostGrains, besideWords(text, known));
           return charge ? asWritten(charge, text) : [];
@@ -198,7 +203,7 @@ interface ReadAbove {
 
 /** What in these words may mean more powder than this: the question and its answers are about one number. */
 function readAbove(written: string, most: Maximum, known: KnownBesideWords): ReadAbove | undefined {
-  const words = withoutPowders(written, known);
+  const words = withoutNames(written, known);
   const beside = besideWords(words, { ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
@@ -284,7 +289,7 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 
 /** Which other charge than their own words give these rounds, in grains; undefined where they give none that could be in them. */
 export const otherChargeIn = (written: string, known: KnownBesideWords): number | undefined => {
-  const words = withoutPowders(written, known);
+  const words = withoutNames(written, known);
   return known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
 };
 
@@ -315,7 +320,7 @@ export const bulletByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  const words = withoutPowders(name, known);
+  const words = withoutNames(name, known);
   const charge = ofLoad > 0 ? chargeBeside(words, ofLoad, besideWords(words, known)) : undefined;
   return (
     aboveDoubt(name, known) ??

@@ -41,10 +41,14 @@ test.each<[about: Subject, words: string, told: string | null]>([
     '“57.5 gr” is written here, and 57 gr is the most that is published for any of the rounds that this may be about',
   ],
   [TOOL, 'checked with 50 g, 44 clicks', null],
+  [RIFLE, '46 Varget, 168 HPBT: 12 mm', '“46” is written here'],
+  [RIFLE, '46,0 / 175 / 71,0', '“46,0” is written here'],
+  [RIFLE, 'Lauf 46,5, Abzug 46, Schaft gekürzt', null],
   [RIFLE, '45.5 gr Varget', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '55 gr, behind 41 gr N160', null],
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, '308 hinter 175: 46,0', '“46,0” is written here, and 45 gr'],
   [{ title: 'N570', powder: 'N570' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
@@ -52,6 +56,14 @@ test.each<[about: Subject, words: string, told: string | null]>([
   );
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
 });
+
+test.each(['Lieblingsladung 46', 'Ladung wie Zettel: 46 V', '46 behind 175'])(
+  'a whole number is asked about once where words about rounds stand around it: “%s”',
+  (words) => {
+    expect(writtenDoubt(words, RIFLE, MAXIMA)?.message).toContain('“46” is written here');
+    expect(writtenNotice([words], RIFLE, MAXIMA)).toBe('');
+  },
+);
 
 test('whoever keeps what a measure throws says nothing of its load’s charge', () => {
   expect(writtenDoubt('42 gr', SETTING, MAXIMA)?.kept).toBeUndefined();
@@ -155,6 +167,15 @@ test('a tool’s value is read with its unit, and with what it is called', () =>
   expect([drum('2,95', 40), drum('2,95', 40.12, 'Dial'), drum('440', 41, 'Dial')]).toEqual(
     Array(3).fill(undefined),
   );
+});
+
+test.each([
+  ['wirft 43,5', '43,5'],
+  ['Strich 7 wirft 44', '44'],
+  ['dial 7 throws 41.0, checked every fifth', undefined],
+])('notes on a measure that is set for a load need no unit: “%s”', (notes, asked) => {
+  const doubt = writtenDoubt(notes, { ...SETTING, thrownGrains: 41 }, MAXIMA);
+  expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}” is written here`));
 });
 
 test('a tool that was set for a load says so once that has another charge', () => {

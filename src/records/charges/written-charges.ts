@@ -11,8 +11,10 @@ import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-c
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powder-names';
 import { whichPowder } from './names/which-powder';
+import { lastNamed } from './numbers/charge-names';
 import { chargeBeside } from './numbers/charge-words';
 import { withDigits } from './numbers/numbers-in-words';
+import type { WrittenNumber } from './numbers/written-numbers';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
 import type { PublishedCharge } from './published/published-charges';
@@ -90,6 +92,19 @@ function publishedAbout(
   return narrowing.reduce(namedOf, inCase);
 }
 
+/** "46 N140", "favourite load 46" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
+const tellsOfRounds =
+  (known: readonly PublishedCharge[]) =>
+  ({ before, shown, behind }: WrittenNumber): boolean =>
+    lastNamed(before) === 'charge' ||
+    weightsInName(`${before} / ${behind}`.replaceAll('/', ' ')).some((weight) =>
+      known.some(({ bulletWeightGrains }) => bulletWeightGrains === weight),
+    ) ||
+    powdersNamedIn(
+      before + shown + behind,
+      known.map(({ powder }) => powder),
+    ).length > 0;
+
 /** Where several tell of the same rounds, one of them counts: a friend's book may give more than the own one. */
 const isCountingAmong = remembered((known: readonly PublishedCharge[]) =>
   remembered(
@@ -107,7 +122,8 @@ type Known = Maxima & Partial<Pick<LocalData, 'loads'>>;
  */
 function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords {
   const { load, title, bulletWeightGrains } = about;
-  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: true };
+  // At a tool for powder, "throws 43.5" is as good as with a unit.
+  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains };
   const text = `${title} ${words}`;
   const [named] = loadsNamedIn(text, maxima.loads ?? [])
     // What they may say of its own charge is asked where it is chosen.
@@ -121,7 +137,10 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
   // Whoever reads only the number would take it for that of rounds that may have less.
   const isOfSeveral = others.some(({ mostGrains }) => mostGrains < highest!.mostGrains);
   const published = highest && { ...highest, isOfSeveral };
-  return { published, bulletWeightGrains, powder: about.powder, ofLoad: 0, onlyWithUnit: true };
+  return {
+    ...{ published, bulletWeightGrains, powder: about.powder, ofLoad: 0, onlyWithUnit: true },
+    isOfRounds: tellsOfRounds(known),
+  };
 }
 
 /** Why words look as if they gave more powder than they may. */

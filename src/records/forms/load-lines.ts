@@ -4,7 +4,7 @@ import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
-import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
+import { asksWhichPowder, enteredChargeDoubt, orNobodyKnows } from '../charges/charge-doubts';
 import { earlierRounds } from '../charges/earlier-rounds';
 import { orCharge } from '../charges/held-instead';
 import { jarDoubt } from '../charges/jar-doubt';
@@ -281,7 +281,12 @@ const RECIPE_LINES = [
     ...CHARGE,
     doubt: (value: number | undefined, form: SeenLoad) =>
       (form.stored ? undefined : jarDoubt(value ?? 0, knownOfNew(form), POWDER)) ??
-      enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileNamed(form)) ??
+      orNobodyKnows(
+        enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileNamed(form)),
+        value ?? 0,
+        knownWhileNamed(form),
+        POWDER,
+      ) ??
       besideOwnLoadsDoubt(
         value ?? 0,
         typedRecipe(form),

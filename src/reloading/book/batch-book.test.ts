@@ -791,9 +791,14 @@ test.each([
     { powder: 'Varget', powderChargeGrains: 0 },
     /^Nobody knows what is in these rounds/,
   ],
+  [
+    { powder: '', charge: '' },
+    { powder: '', powderChargeGrains: 0 },
+    /^Nobody knows what is in these rounds/,
+  ],
   [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }, /^$/],
 ])(
-  'a quick batch that says %j has its load’s powder, and no charge that nobody knows',
+  'a quick batch that says %j has its load’s powder as far as somebody knows it, and no charge that nobody does',
   (typed, stored, told) => {
     const { book, documents } = openBook();
     const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };

@@ -266,8 +266,9 @@ export function createBatchBook(ports: BatchBookPorts) {
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
       const ofLoad = recipe ?? load;
-      // Left empty, it is what the load says today: that may get another one.
-      const rounds = { ...partsOf(ofLoad), powder: form.powder.trim() || ofLoad.powder };
+      // Left empty beside a charge, it is what the load says today: that may get another one. Without a charge, nobody knows it, either.
+      const ofCharge = form.charge.trim() ? ofLoad.powder : '';
+      const rounds = { ...partsOf(ofLoad), powder: form.powder.trim() || ofCharge };
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
       desk.setState({ quickFormLoadId: '' });

@@ -465,6 +465,45 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test('a charge that was typed as the number of several rounds is asked about', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41 }));
+  const load = {
+    ...documents.latest().loads[0]!,
+    powder: 'Harrier',
+    bullet: 'Match',
+    bulletWeightGrains: 140,
+  };
+  documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+  const [first, second] = [1, 2].map((rowIndex) => ENTRY_REFERENCES.ofRound({ pageIndex: 1, rowIndex }));
+  editor.type(first!, '46');
+  expect(editor.judge(first!)).toBeUndefined();
+  editor.type(second!, '46');
+  expect([first, second].map((input) => editor.judge(input!)?.message)).toEqual([
+    expect.stringContaining('“46” is written here'),
+    undefined,
+  ]);
+});
+
+test('whoever takes some rounds apart, and loads them anew, is still warned of the others', async () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43 }],
+  }));
+  editor.type(chargeOfBatch, '42.5');
+  const { answers = [], kept } = editor.judge(chargeOfBatch)!;
+  expect([answers.map(({ label }) => label), kept]).toEqual([['SOME STILL HOLD 45 GR'], 'ALL HOLD 42.5 GR']);
+  const [{ field, text }] = answers[0]!.into as [{ field: BatchInput; text: string }];
+  editor.type(field, text);
+  editor.confirm(chargeOfBatch.key, '42.5');
+  expect(editor.judge(field)).toBeUndefined();
+  expect(await editor.save()).toBe(true);
+  const [row] = batchRows(documents.latest());
+  expect(batchNotice(row!, documents.latest())).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
+});
+
 test.each([
   [42, 'all of these really hold 44.5 gr', '44.5'],
   [42, 'all 5 % heavier', '44.1'],

@@ -22,7 +22,7 @@ import { isAmong } from '../../records/parts/part-names';
 import { factOf } from '../../records/plausible/left-over';
 import { doubtOf } from '../../records/plausible/plausible';
 import { weighed } from '../../shared/units';
-import type { Doubt } from '../../ui/form/fields';
+import type { Doubt, FormField } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { type Held, knownForRounds } from '../batch/known-rounds';
@@ -100,7 +100,7 @@ const theyHold = ({ grains, text }: Recorded) => ({
 });
 
 /** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
-function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | undefined {
+function loweredDoubt(grains: number, { recorded, known, ofSome }: OfRounds): Doubt | undefined {
   // What can be no charge is asked about itself.
   if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
@@ -109,9 +109,28 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
         message: `${recordedWith(weighed(recorded.grains))} ${tooMuch} Were they loaded with ${weighed(grains)}?`,
         answer: theyHold(recorded),
         isPossible: true,
+        ...(ofSome && someStillHold(recorded, grains, ofSome)),
       }
     : undefined;
 }
+
+/** Of rounds that were taken apart and loaded anew, the others are as they were. */
+const someStillHold = (
+  { grains }: Recorded,
+  now: number,
+  field: FormField,
+): Pick<Doubt, 'answers' | 'kept' | 'isFault'> => ({
+  answers: [
+    {
+      label: heldLabel(weighed(grains), 'SOME STILL HOLD'),
+      keeps: [],
+      into: [{ field, text: String(grains) }],
+      endsDoubt: true,
+    },
+  ],
+  kept: heldLabel(weighed(now), 'ALL HOLD'),
+  isFault: true,
+});
 
 const UNKNOWN = { kept: NOBODY_KNOWS, isFault: true };
 
@@ -157,6 +176,10 @@ interface OfRounds {
   isToldElsewhere: boolean;
   /** Nobody knew what they hold. */
   areUnknown?: boolean;
+  /** Of a charge for all of them: where it belongs what only some hold, as long as nothing stands there. */
+  ofSome?: FormField;
+  /** Of a charge for some: what all were recorded with. Its owner was told of that. */
+  ofAllBefore?: number;
 }
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
@@ -165,7 +188,10 @@ export function typedChargeDoubt(grains: HeldGrains, rounds: OfRounds): Doubt | 
   if (grains === NOT_KNOWN) return undefined;
   if (grains <= 0) return emptiedDoubt(rounds);
   const doubt =
-    loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch, rounds.saidOfOthers);
+    loweredDoubt(grains, rounds) ??
+    (grains === rounds.ofAllBefore
+      ? undefined
+      : chargeDoubt(grains, rounds.known, rounds.ofBatch, rounds.saidOfOthers));
   return doubt || !rounds.areUnknown
     ? doubt
     : { message: `Nobody knew what these rounds hold. Is it surely ${weighed(grains)}?`, isPossible: true };

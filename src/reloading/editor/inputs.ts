@@ -144,10 +144,25 @@ export const pageReferenceInput = (
     withPage(batch, pageIndex, (page) => ({ ...page, handwrittenPageNumber: readTextOrNull(typed) })),
 });
 
+/** Several rounds have no one number: that is a value which belongs elsewhere. The first of them is asked about. */
+function isFirstOfSeveral(batch: ReloadRecordBatch, typed: string, at: RoundPlace): boolean {
+  const alike = batch.pages.flatMap(({ pageIndex, rows }) =>
+    rows.flatMap(({ rowIndex, handwrittenRoundNumber: number }) =>
+      number?.trim() === typed.trim() ? { pageIndex, rowIndex } : [],
+    ),
+  );
+  const [first] = alike;
+  return alike.length > 1 && first?.pageIndex === at.pageIndex && first.rowIndex === at.rowIndex;
+}
+
 export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
   ...asReference,
   key: `${pageIndex}.${rowIndex} reference`,
   label,
+  besideLoad: (typed, known, batch) =>
+    isWholeNumber(textOf(typed)) && isFirstOfSeveral(batch, textOf(typed), { pageIndex, rowIndex })
+      ? nameDoubt(textOf(typed), known)
+      : undefined,
   load: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
   enter: (batch, typed) =>
     withPage(batch, pageIndex, (page) => ({

@@ -120,13 +120,15 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = isBegun ? null : storedBatch();
     const text = stored ? input.load(stored) : '';
     const row = findBatchRow(latest(), batch.id);
-    const charge = CHARGE_OF_BATCH.includes(input.key) ? CHARGES.charge.key : input.key;
+    const isOfAll = CHARGE_OF_BATCH.includes(input.key);
+    const charge = isOfAll ? CHARGES.charge.key : input.key;
     return {
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
-      ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
-      isToldElsewhere:
-        greatestCharge(CHARGE_OF_BATCH.includes(input.key) ? withoutSome(batch) : batch) !== null,
+      ofBatch: isOfAll ? 0 : batch.powderChargeGrains,
+      isToldElsewhere: greatestCharge(isOfAll ? withoutSome(batch) : batch) !== null,
+      ofSome: isOfAll && !batch.grainsOfSome ? CHARGES.ofSome : undefined,
+      ofAllBefore: input.key === CHARGES.ofSome.key ? (stored?.powderChargeGrains ?? 0) : undefined,
       areUnknown: row && unknownCharges(row).some((member) => member === charge),
     };
   }

@@ -26,6 +26,7 @@ test.each([
   ['1,000.5', null],
   ['1:8', null],
   ['41/42/43', null],
+  ['44/46', null],
   ['66O', null],
   ['', null],
 ])('reads the typed %j as %j', (typed, value) => {

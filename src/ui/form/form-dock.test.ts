@@ -12,6 +12,9 @@ test('docks the button of the form worked on while it can be seen, else of the o
   expect(docked()).toBe('setting');
   dock.seen({ tool: 500, setting: 20 });
   expect(docked()).toBe('tool');
+  // A warning above the page has left no more room.
+  dock.seen({ tool: -100, setting: 90 });
+  expect(docked()).toBe('setting');
   dock.seen({ tool: -400, setting: -30 });
   expect(docked()).toBeNull();
 });

@@ -35,7 +35,9 @@ export function createFormDock() {
     // A form that wasn't measured yet is new on the page.
     const visible = (name: string) => visibleHeights[name] ?? Infinity;
     const seen = Object.keys(bars).filter((name) => visible(name) >= LEAST_VISIBLE);
-    const mostSeen = seen.sort((a, b) => visible(b) - visible(a))[0] ?? null;
+    // Whoever types its last line on a crowded screen needs its button, too.
+    const isUsed = usedLast in bars && visible(usedLast) > 0;
+    const mostSeen = seen.sort((a, b) => visible(b) - visible(a))[0] ?? (isUsed ? usedLast : null);
     const next = seen.includes(usedLast) ? usedLast : mostSeen;
     if (next !== docked) store.setState({ docked: next });
   }

@@ -21,13 +21,18 @@ const withFractionWritten = (typed: string): string =>
 
 const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d|[.,]\d)/;
 
+/** Into how many parts scales and rulers divide: "44/46" is no fraction, but two numbers. */
+const PARTS = /^(?:[2-9]|1[026]|20|32|64|100)$/;
+
 /** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
 export const inDecimals = (typed: string): string =>
   withFractionWritten(withPlainMinus(typed)).replace(
     FRACTION,
     (written, side: string, whole = '0', part: string, parts: string) => {
       const share = Number(part) / Number(parts);
-      return share > 0 && share < 1 ? side + whole + String(roundTo(share, 4)).slice(1) : written;
+      return share > 0 && share < 1 && PARTS.test(parts)
+        ? side + whole + String(roundTo(share, 4)).slice(1)
+        : written;
     },
   );
 

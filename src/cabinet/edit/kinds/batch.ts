@@ -25,13 +25,18 @@ import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, 
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
 
+const TO_SHEET = 'OPEN SHEET AND ROUNDS';
+
 /** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
 function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | undefined {
   const batch = normalizeReloadRecordBatch(recordV2);
   const measured = batch && loadedChargeText({ ...batch, powderChargeGrains: null });
   // A load that was weighed in grams has more digits than its rounds.
   const begun = String(roundTo(numberOr(powderChargeGrains, 0), 3));
-  return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
+  // Whoever loaded them anew has to say so there.
+  return measured && measured !== begun
+    ? `Measured: ${measured} gr. To change that, press ${TO_SHEET}.`
+    : undefined;
 }
 
 /** What its rounds hold as it is typed: all of them, some, and the most that was measured of any. */
@@ -74,6 +79,8 @@ const chargeDoubt =
       recorded: { grains: recorded, text: textOf(row?.[member]) },
       isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
       areUnknown: row && unknownCharges(row).includes(member),
+      ofSome: member === 'powderChargeGrains' && !batch.grainsOfSome ? OF_SOME : undefined,
+      ofAllBefore: member === 'grainsOfSome' ? row?.powderChargeGrains : undefined,
     };
     return askedOfCharge(typedChargeDoubt(held, rounds), knownGrains(held), rounds);
   };
@@ -86,7 +93,7 @@ export const BATCH: EditKind = {
     value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
   },
   links: ['loadId'],
-  changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? 'OPEN SHEET AND ROUNDS' : undefined),
+  changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? TO_SHEET : undefined),
   lines: remembered((item: Stored) => [
     date('loadedAt', 'Loaded date / time', 'Loaded date'),
     text('lot', 'Lot / batch name', undefined, {

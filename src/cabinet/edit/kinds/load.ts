@@ -1,6 +1,6 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
-import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
+import { enteredChargeDoubt, orNobodyKnows } from '../../../records/charges/charge-doubts';
 import { orCharge } from '../../../records/charges/held-instead';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
@@ -69,12 +69,13 @@ const besideOwnCharge = (judge: typeof nameDoubt): DoubtAmong =>
   besideCharge(orCharge(judge, CHARGE), knownOfLoad);
 const besideLoad = besideOwnCharge(notesDoubt);
 
-const chargeAmong: DoubtAmong = (value, load, document) =>
-  enteredChargeDoubt(
-    numberOr(value, 0),
-    valuesOfLoad(load),
-    withNameAsked(knownOfLoad(load, document), document),
-  );
+const POWDER = text('powder', 'Powder');
+
+const chargeAmong: DoubtAmong = (value, load, document) => {
+  const grains = numberOr(value, 0);
+  const known = withNameAsked(knownOfLoad(load, document), document);
+  return orNobodyKnows(enteredChargeDoubt(grains, valuesOfLoad(load), known), grains, known, POWDER);
+};
 
 /** A part's name, which may be the former one of another. */
 const besideParts =

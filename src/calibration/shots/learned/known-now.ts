@@ -38,7 +38,9 @@ export function knownNow(
   // The sender's were shot with the scope that came along.
   const otherSentAt =
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
-  const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
+  // Another load has shown that: where this one hits by now, nobody knows.
+  const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
+  const since = [zeroedAt(document, solution), hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
@@ -63,7 +65,7 @@ export function knownNow(
     missingRad.elevation,
     (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
   );
-  return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, known };
+  return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known };
 }
 
 /** Until the sessions are read, the load itself tells whether it has its velocity from shots. */

@@ -68,12 +68,12 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load) return { learned: [], quiet: null, contradicted: null, unseenWind: '' };
   const now = knownNow(document, solution, load, areSessionsRead);
-  const { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, known } = now;
+  const { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known } = now;
   const { zeroedAt: saidAt, turnedAt: since, zeroThen } = known;
   const repeated = repeatedMiss(ownZero.ledger, solution, load, known);
   // A scope that was knocked is another one sideways, too.
   const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
-  const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
+  const movedSince = [...movedAt, hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
   const inAnyZero = resultsFor(ledger, solution, load, '');
   const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
   const misses = [

@@ -159,7 +159,12 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
-  return `So the calculated clicks were those to dial: ${asked.join(' / ')}.`;
+  const isExact = beside.every(
+    (turret) => Math.round(observation.observedCorrection![turret].clicks) === askedClicks(turret),
+  );
+  return isExact
+    ? `So the calculated clicks were those to dial: ${asked.join(' / ')}.`
+    : `That agrees with the calculated clicks, ${asked.join(' / ')}: what is left may be chance.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';

@@ -77,8 +77,26 @@ export function isAsBesideOther(
 ): boolean {
   const { usedAt } = result.shot;
   const known = set.at < usedAt && missBesideOther(document, solution, set, usedAt);
-  if (!known) return false;
-  const exactRad = less(result.missingClicks.exactRad, known.missingClicks.exactRad);
+  return !!known && isAsKnown(result, known.missingClicks.exactRad);
+}
+
+/** Whether a load misses otherwise than it has to since the scope was zeroed with another one: it was knocked, and so for all of them. */
+export function isKnockedBesideOther(
+  document: Held,
+  solution: ZeroedPair,
+  set: Zeroing,
+  result: ZeroResult,
+): boolean {
+  const { usedAt, snapshot } = result.shot;
+  const loadId = snapshot.load.id;
+  if (set.loadId === loadId || set.at >= usedAt || !isSameZeroDistance(set, solution.inputs)) return false;
+  const place = placesOf(document, { ...solution, loadId }, usedAt).get(loadId);
+  return !!place && !isAsKnown(result, place.missingRad);
+}
+
+/** Whether only chance sets it apart from where the load was to hit. */
+function isAsKnown(result: ZeroResult, missingRad: Angles): boolean {
+  const exactRad = less(result.missingClicks.exactRad, missingRad);
   const left = { ...result, missingClicks: { ...result.missingClicks, exactRad } };
   return !TURRETS.some((turret) => isApartAtZero(turret, left));
 }
@@ -159,9 +177,12 @@ function placesOf(document: Held, solution: ZeroedPair, until = '\uffff'): Reado
     const missingRad = radToCentre(togetherAtZero([...seen, result])!.missingClicks);
     const isApart = (turret: (typeof TURRETS)[number]) =>
       missingRad[turret] !== before?.missingRad[turret] && isApartAtZero(turret, result, seen.at(-1));
-    const isKnocked = !!before?.seen && TURRETS.some(isApart);
+    // Where it was to hit may follow from another load alone.
+    const isKnocked = before?.seen
+      ? TURRETS.some(isApart)
+      : !!before && !before.isOfOtherZero && !isAsKnown(result, before.missingRad);
     if (before?.isOfOtherZero) goOver(less(before.missingRad, missingRad));
-    else if (isKnocked) turn(less(before.missingRad, missingRad));
+    else if (before && isKnocked) turn(less(before.missingRad, missingRad));
     places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result] });
   };
 

@@ -5,6 +5,7 @@ import { flightLedger } from '../flight-ledger';
 import { isSameLoad, isSameRound, type Round } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
+import { isKnockedBesideOther } from './beside-other-load';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt, zeroSaidAt } from './last-zeroed';
 import { isSaidByWrong } from './said-by-result';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
@@ -185,7 +186,7 @@ function turnSince(
   return knockedSince(document, solution, results, at);
 }
 
-/** A load that had hit at this zero, and misses there since. */
+/** A load that had hit at this zero, or missed by as much as one must beside another, and misses there since. */
 function knockedSince(
   document: Held,
   solution: ZeroedPair,
@@ -193,8 +194,12 @@ function knockedSince(
   at: string,
 ): SeenTurn | undefined {
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
+  const set = saidZeroing(document, solution);
   const knocked = [...lastOfLoads.values()].find(
-    (miss) => miss.shot.usedAt > at && lastHitBefore(document, solution, results, miss) !== '',
+    (miss) =>
+      miss.shot.usedAt > at &&
+      (lastHitBefore(document, solution, results, miss) !== '' ||
+        (!!set && isKnockedBesideOther(document, solution, set, miss))),
   );
   return knocked && { result: knocked, isKnocked: true };
 }

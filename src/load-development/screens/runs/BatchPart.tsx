@@ -257,7 +257,7 @@ export function BatchPart(props: BatchPartProps) {
         actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
         roundsAsHeld(round ? [round] : [], result ? [result] : []),
       );
-  const askedOfTyped = result && <AskedOfTyped isAtBox result={result} />;
+  const askedOfTyped = result && <AskedOfTyped isBesideNotes={isOpen} result={result} />;
   return (
     <ListedPart
       isOpen={isOpen}

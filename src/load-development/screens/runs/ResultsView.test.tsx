@@ -600,14 +600,17 @@ test.each([
       : (['results', 'ammunition'] as const);
     show(run, typedIn);
     if (isAtBox) fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
-    const type = (value: string) => fireEvent.change(screen.getByLabelText(field), { target: { value } });
+    const type = (value: string) => {
+      fireEvent.change(screen.getByLabelText(field), { target: { value } });
+      fireEvent.blur(screen.getByLabelText(field));
+    };
     type(text);
-    screen.getByText(told);
+    await screen.findByText(told);
     type('');
-    expect(screen.queryByText(told)).toBeNull();
+    await vi.waitFor(() => expect(screen.queryByText(told)).toBeNull());
     type(text);
     show(run, other);
-    screen.getByText(told);
+    await screen.findByText(told);
   },
 );
 

@@ -9,7 +9,13 @@ import { useEvent } from '../../../ui/use-event';
 import { isOnlyNameOf } from '../../model/evidence/remarks';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnsaved, overtakenFields, toSettle, unconfirmedText, withEntries } from '../../run-editor/draft';
-import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
+import {
+  type EditorField,
+  fieldDoubt,
+  keysInOrder,
+  notesOfBoxes,
+  savedFields,
+} from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { orReleased } from '../../workflow/released-rounds';
@@ -79,7 +85,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
           }
         );
       },
-      toCheck: () => savedFields(now()),
+      toCheck: () => [...notesOfBoxes(now()), ...savedFields(now())],
       order: () => keysInOrder(now()),
     };
   }, [editor, place, step, isStoodBy, planned, sayOf]);

@@ -6,7 +6,7 @@ import type { FormState } from '../../../ui/form/Form';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { runLabel } from '../../model/runs/runs';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';
-import { ofRun } from '../../run-editor/fields';
+import { batchKey, ofRun } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
 import { velocityQuestion } from '../../run-editor/velocity-doubts';
@@ -45,7 +45,9 @@ export function useSaveButton(editor: RunEditor, { guide, check }: Pick<FormStat
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
   function leadTo(key: string) {
     // The details of the run stand over both views.
-    if (!(key in editor.getState().content.run)) stages.showSection('results');
+    const { run, batches } = editor.getState().content;
+    const isOfBox = batches.some(({ id }) => key === batchKey(id, 'notes'));
+    if (!(key in run)) stages.showSection(isOfBox ? 'ammunition' : 'results');
     guide.goTo(key);
   }
   async function save() {

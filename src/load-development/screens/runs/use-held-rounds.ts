@@ -5,11 +5,11 @@ import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import type { Held, PerhapsHeld } from '../../../records/charges/held-rounds';
 import type { OpenNote } from '../../../records/charges/open-notes';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
-import type { DevelopmentBatch } from '../../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
-import { openNoteAt } from '../../workflow/run-words';
+import { askedOfNote } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
@@ -50,13 +50,20 @@ export function useHeldRounds(place: Places['run']) {
 
   /**
    * Before a box counts as loaded: another charge or powder in its note may be what its rounds really hold, and the run keeps that then. False
-   * where the owner wants to change the note.
+   * where the owner wants to change the note. What was `typed` of the run by then answers it, too.
    */
-  async function isNoteSettled(testPointId: string, note: string): Promise<boolean> {
+  async function isNoteSettled(
+    testPointId: string,
+    note: string,
+    typed: DevelopmentRun = run,
+  ): Promise<boolean> {
     const isOpen = step !== null && !isStoodBy(note);
-    const { doubt, held } = (isOpen && openNoteAt({ ...place, step }, note, testPointId)) || {};
+    const { doubt, held } = (isOpen && askedOfNote({ ...place, step, run: typed }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    return settleNote(testPointId, { words: note, message: doubt.message, kept: doubt.kept, held });
+    const isAnswered = documents.latest().confirmedChanges.includes(answerTo(doubt.message, note.trim()));
+    return (
+      isAnswered || settleNote(testPointId, { words: note, message: doubt.message, kept: doubt.kept, held })
+    );
   }
 
   /** False where its owner wants to change the note. */

@@ -3,6 +3,7 @@ import { otherPowderIn, type PowderKinship, powderKinship, powdersNamedIn } from
 
 test.each<[string, string, PowderKinship]>([
   ['Kestrel N 150', 'n-150', 'same'],
+  ['Grün 12', 'Gruen 12', 'same'],
   ['N150 lot 7', 'N 150', 'same'],
   ['N 150', '', 'same'],
   ['KT N150', 'Kestrel N 150', 'same'],

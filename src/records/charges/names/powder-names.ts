@@ -140,6 +140,20 @@ export const withoutQuotes = (name: string): string => name.replace(/["“”„
 /** "Kestrel N07, lot 4" is Kestrel N7. */
 const plainName = (name: unknown): string => withPlainNumbers(withoutLot(withoutQuotes(textOf(name))));
 
+const SPELLED_OUT: Readonly<Record<string, string>> = {
+  ä: 'ae',
+  æ: 'ae',
+  ö: 'oe',
+  ø: 'oe',
+  ü: 'ue',
+  å: 'aa',
+  ß: 'ss',
+};
+
+/** The same to be compared: whose keyboard has no "ü" writes "Gruen 12". */
+const comparedName = (name: unknown): string =>
+  plainName(name).replace(/[äæöøüåß]/gi, (letter) => SPELLED_OUT[letter.toLowerCase()]!);
+
 /** "Fenn Rifle 9" may be a Fenn 9. */
 const hasAllWordsOf = (one: string, other: string): boolean => {
   const [words, wanted] = [wordsIn(one), wordsIn(other)];
@@ -152,7 +166,7 @@ const isPartOfOther = (one: string, other: string): boolean =>
 
 /** Whether two names are taken for one powder. */
 export function mayBeSamePowder(one: unknown, other: unknown): boolean {
-  const names = [plainName(one), plainName(other)] as const;
+  const names = [comparedName(one), comparedName(other)] as const;
   return (
     isSame(...names) ||
     isAbbreviated(...names) ||
@@ -229,7 +243,7 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
 
 /** The same of two names without their lots. */
 function ownKinship(one: unknown, other: unknown): PowderKinship {
-  const names = [plainName(one), plainName(other)] as const;
+  const names = [comparedName(one), comparedName(other)] as const;
   const made = madeKinship(...names);
   const isWritten = mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one);
   const isPart = isPartOfOther(...names);
@@ -269,7 +283,7 @@ export const isNamedApart = (name: string, powder: string): boolean => {
 };
 
 const isNamedAlike = (one: string, other: string): boolean => {
-  const names = [plainName(one), plainName(other)] as const;
+  const names = [comparedName(one), comparedName(other)] as const;
   return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
 };
 

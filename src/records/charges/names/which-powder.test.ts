@@ -7,7 +7,7 @@ import { comparisonOf, withCompared } from '../load-notices';
 import type { PublishedCharge } from '../published/published-charges';
 import { saidToBeOther } from '../said-to-be-one';
 import { powderQuestion, saidOfNames } from './powder-question';
-import { whichPowder } from './which-powder';
+import { namesNothing, whichPowder } from './which-powder';
 
 test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
   [
@@ -338,6 +338,24 @@ test.each([
   );
   expect(kin).toEqual(['same', 'other']);
 });
+
+test.each([
+  ...[
+    '?',
+    'unknown',
+    'unbekannt',
+    'weiß nicht',
+    'keine Ahnung',
+    'Dose ohne Etikett',
+    'no label',
+    'I don’t know',
+  ],
+  ...['onbekend', 'okänt', 'vet ikke', 'inconnue', 'boîte sans étiquette', 'no lo sé', 'sconosciuta'],
+])('whoever calls a powder “%s” has named none', (name) => expect(namesNothing(name)).toBe(true));
+
+test.each(['Kestrel', 'No 7', 'Oma', 'N 140', 'Ne 15'])('“%s” is a name', (name) =>
+  expect(namesNothing(name)).toBe(false),
+);
 
 test('a powder whose name was put right is asked about beside none of its own maxima', () => {
   const part = { ...TIMES, id: 'tin', categoryCode: 'powder', name: 'Korv 5', names: ['Krov 5', 'Korv 5'] };

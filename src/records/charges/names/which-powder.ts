@@ -25,9 +25,21 @@ export interface KnownPowder {
   saidOfNames?: readonly SaidOfName[];
 }
 
-const WITHOUT_NAME = /^(?:a|one|same|other|another|usual|standard|normal|unknown|none)$/i;
+const WITHOUT_NAME = new RegExp(
+  `^(?:${[
+    'a|one|same|other|another|usual|standard|normal|none|some',
+    'unknown|unbekannt(?:e[nrs]?)?|onbekende?|okän[dt]|ukjent|ukendt|inconnue?|desconocid[oa]|desconhecid[oa]|sconosciut[oa]',
+    // "No label", "ohne Etikett"
+    'no|not|without|unlabell?ed|unnamed|labels?|names?|ohne|kein(?:e[nrs]?)?|etikett(?:en)?|aufschrift|namen?',
+    'zonder|geen|sonder|geen|etiket|naam|utan|uten|uden|ingen|namn|navn|sans|étiquette|nom|sin|etiqueta|nombre|senza|etichetta|nome',
+    // "I don’t know", "keine Ahnung"
+    'i|don|t|dont|know|idk|clue|idea|ich|we(?:iß|iss)|nicht|nix|ahnung|ek|ik|weet|niet|nie|jag|jeg|vet|ved|inte|ikke',
+    'je|ne|sais|pas|lo|sé|se|não|sei|non|lo|so',
+  ].join('|')})$`,
+  'iu',
+);
 
-/** "?", "the usual" and "new tin" mean another powder every time. */
+/** "?", "the usual", "new tin" and "Dose ohne Etikett" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
   !isSold(name) &&
   (name.match(/[\p{L}\d]+/gu) ?? []).every(
@@ -42,9 +54,9 @@ export const isOwnNickname = (name: string): boolean =>
       (each) => /\p{L}/u.test(each) && OF_TIN.test(each),
     ));
 
-/** Whether nobody has named it by its tin: a powder may have had its maker’s name first. */
-export const hasOnlyNicknames = ({ powder, names = [powder] }: KnownPowder): boolean =>
-  names.every(isOwnNickname);
+/** Whether nobody has named it by its tin: a powder may have had its maker’s name first. Of a maximum, the names may be its bullet’s. */
+export const hasOnlyNicknames = ({ powder, names = [] }: KnownPowder): boolean =>
+  (isAmong(names, powder) ? names : [powder]).every(isOwnNickname);
 
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>

@@ -17,16 +17,31 @@ const OTHER = [
   `sd|dial|speed|${LETTER}*winds?|position|turns?|clicks?|torque|${LETTER}*tuner|phone|tel`,
 ].join('|');
 
+/** What a measure does with powder. */
+const THROWS = 'wirft|werfe|geworfen|gooit|gooi|kastar|kaster|jette|verse|tira|echa|getta';
+
 /** What a number is of. Of several, the first says it: the speed of a powder trickler is no charge. */
 const NAMES = [
   ['otherWeight', named('(?:check|test|calibration|case) weights?|scale checks?')],
   ['otherNumber', named(OTHER)],
-  ['charge', named(CHARGE, POWDER, 'loads?|throws?|drops?')],
+  ['charge', named(CHARGE, POWDER, `loads?|throws?|threw|drops?|${THROWS}`)],
   ['otherWeight', named('water|h2o|bullets?|projectiles?')],
 ] as const;
 
 export const numberNamed = (name: string): (typeof NAMES)[number][0] | undefined =>
   NAMES.find(([, words]) => words.test(name))?.[0];
+
+const LAST_WORDS = NAMES.map(([name, words]) => [name, new RegExp(words, 'giu')] as const);
+
+/** The same of words that stand before it: "dial 7 throws 43.5" names that last. */
+export function lastNamed(before: string): (typeof NAMES)[number][0] | undefined {
+  const found = LAST_WORDS.map(([name, words]) => ({
+    name,
+    at: [...before.matchAll(words)].at(-1)?.index ?? -1,
+  }));
+  const [last] = found.filter(({ at }) => at >= 0).sort((one, other) => other.at - one.at);
+  return last?.name;
+}
 
 const BULLETS = 'bullets?|projectiles?|geschosse?|kul(?:a|or|er?)|kogels?|koe[ëe]ls?|balles?|balas?|palle';
 const CASES = 'brass|cases?|hülsen?|hylso?r|hylser|hulzen|doppies|douilles?|vainas?|bossoli';

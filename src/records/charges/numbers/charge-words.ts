@@ -3,7 +3,7 @@ import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { word } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { clausesAround } from './around';
-import { numberNamed } from './charge-names';
+import { lastNamed, numberNamed } from './charge-names';
 import { isBeyondBook } from './on-top';
 import { FEWEST_GRAINS, weighedIn } from './weight-units';
 import { DIGITS, decimal, type WrittenCharge, weightsIn } from './weights-in-words';
@@ -44,6 +44,8 @@ interface Beside {
   bulletGrains?: number;
   /** The words may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
+  /** There, so does a number that words about rounds stand around: "favourite load 46". */
+  isOfRounds?: (at: WrittenNumber) => boolean;
   /** Their owner weighs in grams, and leaves out the unit there: "loaded 2,95". */
   isInGrams?: boolean;
 }
@@ -51,15 +53,22 @@ interface Beside {
 const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 
 /** A tenth is hardly ever counted: "loaded 43.5". */
-const TENTHS = /^\d{2}[.,]\d{1,2}$/;
+const TENTHS = /^\d{2,3}[.,]\d{1,2}$/;
 const GRAMS = /^\d[.,]\d{2,3}$/;
+/** Groups and holds are written so, too: "2.9 at 300". */
+const TENTHS_OF_GRAMS = /^\d[.,]\d$/;
 const GROUP = new RegExp(word('groups?|gruppen?|groep(?:en)?|grupper?|groupes?|gruppo|grupo'), 'iu');
-const WHOLE = /^\d{2}$/;
+/** Shots and distances come in hundreds. */
+const WHOLE = /^(?!\d00$)\d{2,3}$/;
 
 /** Numbers of this form that nothing around them says to be anything else. */
-const openNumbers = (words: string, form: RegExp, isOfInterest = (_: number) => true): WrittenCharge[] =>
+const openNumbers = (
+  words: string,
+  form: RegExp,
+  isOfInterest = (_: WrittenNumber) => true,
+): WrittenCharge[] =>
   numbersIn(words)
-    .filter((at) => form.test(at.shown) && isOfInterest(at.number) && !meaningOf(at))
+    .filter((at) => form.test(at.shown) && isOfInterest(at) && !meaningOf(at))
     .map(({ shown, number }) => ({ shown, grains: number }));
 
 /** What a number of inches measures stands on either side of it: "2.95 ogive", "last group 2.8". */
@@ -71,21 +80,51 @@ export const mayBeGramsAbove = (words: string, most: number): boolean =>
   numbersIn(words).some((at) => {
     const grains = gramsInGrains(at.number);
     const isMore = isAboveMaximum(grains, most) && grains < roomFor(most);
-    return isMore && GRAMS.test(at.shown) && !meaningOf(at) && !isMeasured(at);
+    const isWeighed = GRAMS.test(at.shown) || (TENTHS_OF_GRAMS.test(at.shown) && isOfEach(at));
+    return isMore && isWeighed && !meaningOf(at) && !isMeasured(at);
   });
 
-const bareChargesIn = (words: string, isInGrams = false): WrittenCharge[] => [
-  ...(ALONE.test(words)
-    ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
-    : openNumbers(words, TENTHS)),
-  ...(isInGrams ? openNumbers(words, GRAMS) : []).map(({ shown, grains }) => ({
-    shown,
-    grains: gramsInGrains(grains),
-  })),
-];
+const mayBeBare =
+  ({ onlyWithUnit, isOfRounds }: Beside) =>
+  (at: WrittenNumber): boolean =>
+    !onlyWithUnit || isOfRounds?.(at) === true;
 
 /** "Scale was on grams: 2.47 each". */
 const NAMES_GRAMS = /gram/iu;
+
+const EACH_BEFORE = new RegExp(
+  `${word('all[ae]?s?|each|every|je|jeweils|elke?|toutes?|todas?|tutte')}\\s*$`,
+  'iu',
+);
+const EACH_BEHIND = new RegExp(
+  `^\\s*${word('each|inside|in (?:each|all|them)|drin|je|in allen|erin|in elke|i alla|i alle|chacune?|cada')}`,
+  'iu',
+);
+
+/** "Alle 2,9", "3,0 drin" */
+const isOfEach = ({ before, behind }: WrittenNumber): boolean =>
+  EACH_BEFORE.test(before) || EACH_BEHIND.test(behind);
+
+const gramsIn = (words: string, isOfInterest: (at: WrittenNumber) => boolean): WrittenCharge[] => [
+  ...openNumbers(words, GRAMS, isOfInterest),
+  ...openNumbers(
+    words,
+    TENTHS_OF_GRAMS,
+    (at) => isOfInterest(at) && !isMeasured(at) && (NAMES_GRAMS.test(words) || isOfEach(at)),
+  ),
+];
+
+const bareChargesIn = (words: string, beside: Beside): WrittenCharge[] => [
+  ...(ALONE.test(words) && !beside.onlyWithUnit
+    ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
+    : openNumbers(words, TENTHS, mayBeBare(beside))),
+  ...(beside.isInGrams || NAMES_GRAMS.test(words) ? gramsIn(words, mayBeBare(beside)) : []).map(
+    ({ shown, grains }) => ({
+      shown,
+      grains: gramsInGrains(grains),
+    }),
+  ),
+];
 
 /** "2.5 gr more" is no charge of 2.5 grams: "gr" may be either, and so many grains are a difference. */
 const isDifference = (words: string, { shown }: WrittenCharge): boolean => {
@@ -101,11 +140,11 @@ const isDifference = (words: string, { shown }: WrittenCharge): boolean => {
   );
 };
 
-const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
+const chargesIn = (words: string, beside: Beside): WrittenCharge[] =>
   [
     ...weightsIn(words).filter((weight) => !isDifference(words, weight)),
-    ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams || NAMES_GRAMS.test(words))),
-  ].filter(({ grains }) => grains !== bulletGrains);
+    ...bareChargesIn(words, beside),
+  ].filter(({ grains }) => grains !== beside.bulletGrains);
 
 /** What reads like a charge where this one might stand. */
 export const chargesNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge[] =>
@@ -167,8 +206,9 @@ const withAdded = (
       return isAboveMaximum(all, most) && all < upTo ? [{ shown, grains: all, isAdded: true }] : [];
     };
     if (at.percent) {
+      // "107 %" is so much of the charge, and "7 %" came on top of it.
       const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
-      return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * at.number) / 100, 1)) : [];
+      return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * (at.number % 100)) / 100, 1)) : [];
     }
     if (!mayBeAdded(at) || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
@@ -185,15 +225,40 @@ const withAdded = (
       .flatMap((grains) => tooMuchWith(phraseOf(at), grains, upTo));
   });
 
+const TIMES = /^\s*[x×]\s*(\d+)/i;
+/** No step of a ladder is longer. */
+const STEP_GRAINS = 2;
+
+/** "50x43" beside a charge of 43 gr are 50 rounds, and "46x20" may be 20 with 46 gr. */
+const isCountOf = ({ behind }: WrittenNumber, charge: number): boolean => {
+  const [, times = ''] = TIMES.exec(behind) ?? [];
+  return times !== '' && Math.abs(Number(times) - charge) < STEP_GRAINS;
+};
+
+const WITH = new RegExp(`${word('with|mit|met|med|avec|con|com')}\\s*$`, 'iu');
+const LOADED = new RegExp(
+  `^\\s*${word('loaded', 'geladen|gelaai', 'laddad?e?t?', 'ladet|lada', 'chargée?s?', 'cargad[oa]s?', 'caricat[aeio]')}`,
+  'iu',
+);
+
+/** "Point 3 loaded with 46", "Ladung 46": by so much it is believed as with its unit. */
+const isSaidOfCharge = ({ before, behind }: WrittenNumber): boolean =>
+  WITH.test(before) || LOADED.test(behind) || lastNamed(before) === 'charge';
+
 /** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
 export function perhapsAbove(
   words: string,
   most: number,
   beside: Beside & { charge: number },
 ): ToldCharge | undefined {
-  const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
+  const isMore = (at: WrittenNumber) =>
+    isAboveMaximum(at.number, most) && at.number < (isSaidOfCharge(at) ? most * HOT : roomFor(most));
   return greatest<ToldCharge>([
-    ...(beside.onlyWithUnit ? [] : openNumbers(words, WHOLE, isMore)),
+    ...openNumbers(
+      words,
+      WHOLE,
+      (at) => isMore(at) && !isCountOf(at, beside.charge) && mayBeBare(beside)(at),
+    ),
     ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);
 }

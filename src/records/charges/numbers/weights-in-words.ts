@@ -2,6 +2,7 @@ import { rememberedText } from '../../../shared/remembered';
 import { LETTER } from '../../../shared/words';
 import { isSold } from '../names/made-powders';
 import { withDigits } from './numbers-in-words';
+import { isPartOfName } from './part-of-name';
 import { UNIT, weighedIn } from './weight-units';
 
 // How people write a weight in their own words: a number with its unit. What it may mean for a charge is judged elsewhere.
@@ -43,6 +44,9 @@ export const plainNumbers = (text: string): string =>
   withoutOtherWeights(withDigits(text))
     .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .normalize('NFKC')
+    // Ladders: "43..46", "43,44,45,46".
+    .replace(/(?<=\d)\.{2,}(?=\d)/g, ' - ')
+    .replace(/(?<![\d.,])\d{1,2}(?:,\d{1,2}){2,}(?![.,]?\d)/g, (list) => list.replaceAll(',', ', '))
     .replace(/(?<![^\s+(±-])[.,](?=\d)/g, '0.')
     .replace(/(?<=(?<!\d)\d{2})[·’'](?=\d{1,2}(?!\d))/g, '.')
     .replace(QUOTED, ' $1 ')
@@ -61,11 +65,7 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
   return [...withUnit, ...besidePowders(words)].filter(({ grains }) => grains < MOST_GRAINS);
 });
 
-/** Where no longer number, date, lot or box begins before it. */
-const BARE = new RegExp(
-  `(?<!${LETTER}|[\\d.,/#-]|\\d:|(?:lot|box|no|nr)[\\s.:]*)(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`,
-  'giu',
-);
+const BARE = /(?<![\d.,])(?:\d{2}(?:[.,]\d{1,2})?|\d[.,]\d{2})(?![.,]?\d)/g;
 const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
 const NAME_BEFORE = /(?:(\p{L}[\p{L}\d]*)\s+)?(?<![\p{L}\d])([\p{L}\d]+)\s+$/u;
 /** In long notes, reading all that stands before each of their numbers would hold up typing. */
@@ -80,6 +80,7 @@ const besidePowders = (words: string): WrittenCharge[] =>
     .filter(({ 0: shown, index }) => {
       const before = words.slice(Math.max(0, index - LONGEST_NAME), index);
       const behind = words.slice(index + shown.length);
+      if (isPartOfName({ shown, before, behind })) return false;
       const [, one = '', two = ''] = NAME_BEHIND.exec(behind) ?? [];
       if (isSold(one) || isSold(`${one} ${two}`)) return true;
       const [, first = '', last = ''] = (ENDS_THERE.test(behind) && NAME_BEFORE.exec(before)) || [];

@@ -3,8 +3,9 @@ import { LETTER, word } from '../../../shared/words';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { unitCalled } from '../../../ui/form/typed-unit';
 import { type Around, clausesAround } from './around';
-import { isOfPart, numberNamed } from './charge-names';
+import { isOfPart, lastNamed, numberNamed } from './charge-names';
 import { isLess, isOnTop, MOST_ADDED_GRAINS, percentBehind, withMore } from './on-top';
+import { isPartOfName } from './part-of-name';
 import { BEFORE_UNIT, UNIT } from './weight-units';
 import { DIGITS, decimal, plainNumbers } from './weights-in-words';
 
@@ -26,6 +27,13 @@ const NEXT = /^\s*(?!in\s+\p{L})((?:°|\p{L}+\/)?\p{L}+|[%°"′€$£×])|^([.,
 const nextOf = (behind: string): string => {
   const [, word, dash = ''] = NEXT.exec(behind) ?? [];
   return word ?? dash;
+};
+
+const RANGE = /^-(\d+)/;
+/** "45-50 min": what stands behind both ends is said of either. */
+const nextOfRange = ({ number, behind }: WrittenNumber): string => {
+  const [range = '', end = ''] = RANGE.exec(behind) ?? [];
+  return nextOf(Number(end) > number ? behind.slice(range.length) : behind);
 };
 
 const MONEY = /[€$£]\s*$/;
@@ -54,12 +62,20 @@ const areSeveral = (at: WrittenNumber): boolean =>
   !(at.number % 10 === 0 && TENS_BEFORE.test(at.before)) &&
   !clausesAround(at).some((words) => TIMED.test(words));
 
+/** Either number of "46x20" may be the charge; that of "46x 43.5" surely is the second. */
+const TIMES_WHOLE = new RegExp(`^\\s*[x×]\\s*\\d+(?![.,]?\\d|[\\s-]*${UNIT})`, 'i');
+
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
   /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|hits?|treffer|träffar|treff|impacts?|impactos?|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|cartouches?|cartuchos?|cartucce|grad(?:er?|en|os)|degrés)$/iu;
 
+/** "46/50 hits", "Treffer: 46/50" */
+const HITS = 'hits?|treffer|träffar|treff|impacts?|impactos?|score|points|punkte|ringe';
+const SCORE_BEHIND = new RegExp(`^(?:/\\d+)?\\s+${word(HITS)}`, 'iu');
+const SCORE_BEFORE = new RegExp(`${word(HITS)}[\\s:]*(?:\\d+/)?$`, 'iu');
+
 /** "Left: 45" */
-const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
+const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|kvar|igjen|oor|over')}:\\s*$`, 'iu');
 
 /** "Shot 46 of them", "46 of 50" */
 const OF_THEM = new RegExp(
@@ -72,21 +88,6 @@ const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(w
 const LAST_WORD = /(\p{L}+)\.?\s+$/u;
 const isDay = ({ number, before, behind }: WrittenNumber): boolean =>
   number <= 31 && [LAST_WORD.exec(before)?.[1] ?? '', nextOf(behind.replace(/^\./, ''))].some(isMonth);
-
-const NAME_BEFORE = new RegExp(
-  `(?:${LETTER}|[/#-]|\\d:|(?:lot|los|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd|shelf|drawer|stand|regal|fach|hylla))[\\s.:]*)$`,
-  'iu',
-);
-/** Reading all that stands before each number would hold up typing. */
-const LONGEST_NAME = 8;
-const LETTER_BEFORE = new RegExp(`(?:^|\\D)${LETTER}$`, 'u');
-const DATE = /^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])$/;
-
-/** Of a lot, a time or a day. Tenths hardly ever are: "10x43.5" is a charge, and "25.12." is none. */
-const isPartOfName = ({ shown, before, behind, mayCount }: WrittenNumber): boolean =>
-  mayCount
-    ? NAME_BEFORE.test(before.slice(-LONGEST_NAME)) || /^[:/-]+\d/.test(behind)
-    : LETTER_BEFORE.test(before.slice(-2)) || (DATE.test(shown) && behind.startsWith('.'));
 
 const TOLERANCE = `±|[+-]\\s*/?\\s*-|${word('within|innerhalb|binnen|inom|innenfor|dans|dentro')}`;
 const SHARED = word(
@@ -124,13 +125,20 @@ export const mayBeAdded = ({ number, unit }: WrittenNumber): boolean =>
 const MEANINGS = {
   measure: (at: WrittenNumber) =>
     MONEY.test(at.before) ||
-    (at.percent ? isOtherShare(at) : isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
+    (at.percent ? isOtherShare(at) : isOtherUnit(nextOfRange(at)) && !areSeveral(at)),
   name: isPartOfName,
-  count: ({ mayCount, before, behind }: WrittenNumber) =>
-    mayCount && (COUNTED.test(nextOf(behind)) || OF_THEM.test(behind) || COUNTED_BEFORE.test(before)),
+  count: (at: WrittenNumber) => {
+    const { mayCount, before, behind } = at;
+    return (
+      mayCount &&
+      ((COUNTED.test(nextOfRange(at)) && !TIMES_WHOLE.test(behind)) ||
+        [OF_THEM, SCORE_BEHIND].some((counted) => counted.test(behind)) ||
+        [COUNTED_BEFORE, SCORE_BEFORE].some((counted) => counted.test(before)))
+    );
+  },
   setting: (at: WrittenNumber) =>
     !at.unit &&
-    (numberNamed(clausesAround(at)[0]) === 'otherNumber' ||
+    (lastNamed(clausesAround(at)[0]) === 'otherNumber' ||
       DEEPER.test(at.behind) ||
       (mayBeAdded(at) && MEASURED_BEFORE.test(at.before))),
   ofPart: (at: WrittenNumber) => at.unit !== '' && isOfPart(clausesAround(at)),

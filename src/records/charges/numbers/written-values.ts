@@ -36,5 +36,7 @@ export function withUnit(value: string, seen: object, thrown = 0): string {
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
   // Whoever loads in grams may leave them out here, too.
   if (isBare && isOfGrams(thrown) && isNear(gramsInGrains(decimal(told)), thrown)) return `${told} g`;
+  // A mark on its drum.
+  if (isBare && thrown > 0 && meant !== 'charge') return '';
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }

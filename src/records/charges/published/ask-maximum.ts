@@ -2,7 +2,9 @@ import { ask, type Question } from '../../../core/asking';
 import type { DocumentChange, DocumentStore } from '../../../document/document-store';
 import type { LocalData } from '../../../document/local-data';
 import type { Dialogs } from '../../../platform/dialogs';
+import { grouped } from '../../../shared/grouped';
 import { weighed } from '../../../shared/units';
+import { counted } from '../../../shared/words';
 import { readBefore } from '../ended-warnings';
 import { isAboveMaximum, knownCharge, type Recipe } from '../known-charge';
 import { saidWords } from '../maximum-in-words';
@@ -105,6 +107,15 @@ function askWhatIsMeant(
   );
 }
 
+/** Many plans may have taken one number from a load: it is told once. */
+const toldOnce = (lower: readonly PublishedCharge[]): string =>
+  [...grouped(lower, ({ mostGrains }) => mostGrains).values()]
+    .map(([first, ...others]) => {
+      const more = counted(others.length, 'other source');
+      return `${saidWords(first!)}${others.length > 0 ? ` The same number stands in ${more}.` : ''}`;
+    })
+    .join(' ');
+
 /** Somebody else’s lower maximum holds on, unless its owner says here that theirs counts. */
 function askWhichCounts(
   { documents, dialogs, warned }: MaximumPorts,
@@ -129,7 +140,7 @@ function askWhichCounts(
   const question: Question = {
     title: 'Which maximum counts?',
     message: [
-      `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
+      `${toldOnce(lower)} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
       ...noLongerWarned(lines),
     ].join('\n'),
     confirm: besidePlans?.label ?? `${weighed(mostGrains)} counts, not ${others.join(' or ')}`.toUpperCase(),

@@ -530,13 +530,22 @@ test.each([
 ])(
   'whether two powders are two isn’t asked where books or plans give each its own maximum: %s, %s',
   (lower, higher, isAsked) => {
-    const all = shelf({ id: 'a', powder: higher }, { id: 'b', powder: lower });
+    const all = shelf({ id: 'a', powder: higher }, { id: 'b', powder: lower }, { id: 'c', powder: higher });
     for (const say of [entered, withPlan]) {
       const both = withPlan(say(all, 'a', 40.5), 'b', 39);
       expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
     }
     const both = entered(entered(all, 'a', 40.5), 'b', 39);
     expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
+    const bullet = partOf(both, 'a', 'projectile');
+    const { keeps } = renamedPart(both, bullet, 'Larkel BT')!.byBothNames!;
+    const byBothNames = normalizeData(withConfirmed(keeps)(calledSo(both, bullet, 'Larkel BT')));
+    expect(questionAt(byBothNames, 'a') !== undefined).toBe(isAsked);
+    // Nor does what its bullet is called change that.
+    const [own, other] = [loadIn(both, 'a'), { ...loadIn(both, 'c'), bullet: 'ELX' }];
+    const loads = both.loads.map((load) => (load.id === 'c' ? other : load));
+    const asOne = normalizeData(withConfirmed(asSameBullet(other, own)!.keeps)({ ...both, loads }));
+    expect(questionAt(asOne, 'c') !== undefined).toBe(isAsked);
     const oneAlone = entered(all, 'b', 39);
     expect(questionAt(oneAlone, 'a')?.message).toMatch(/another powder than/);
   },

@@ -1,8 +1,12 @@
 import type { Published } from '../known-charge';
 import { hasOnlyNicknames, type KnownPowder, type Meant } from '../names/which-powder';
 
-/** Whether its owner has looked up the very powder in a book, for a load or for a plan: a nickname stands in none. */
-const isOfProduct = (said: Published): boolean => !said.loadId && !said.enteredFor && !hasOnlyNicknames(said);
+/**
+ * Whether its owner has looked up the very powder in a book, for a load or for a plan: a nickname stands in none. That its bullet was called
+ * otherwise then says nothing of it.
+ */
+const isOfProduct = (said: Published): boolean =>
+  !said.loadId && said.enteredFor?.part !== 'powder' && !hasOnlyNicknames(said);
 
 /** Whether a powder has a published maximum of its own. */
 export const hasOwnLine = (known: readonly Published[], meant: (said: KnownPowder) => Meant): boolean =>

@@ -12,6 +12,14 @@ const numberedName = rememberedText((powder): RegExp | null => {
     : null;
 });
 
+const MEASURES = /\d+[x-]\d+/i;
+
+/** The same for their cartridge: beside a 45-70, that is no charge of 45 gr. */
+export function withoutCartridge(cartridge: string, words: string): string {
+  const [measures] = MEASURES.exec(cartridge) ?? [];
+  return measures ? words.replaceAll(measures, ' ') : words;
+}
+
 /** Words without the names of these powders that end with a number: where somebody has a Kestrel 42, that is no charge of 42 gr. */
 export const withoutNumbersOf = (powders: readonly string[], words: string): string =>
   powders.reduce((rest, powder) => {
