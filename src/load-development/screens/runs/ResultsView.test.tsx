@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
@@ -613,6 +613,21 @@ test.each([
     await screen.findByText(told);
   },
 );
+
+test('a note that was typed before the app ended is asked about where its box is opened again', async () => {
+  const { core, workbench, runs, show } = await openRuns();
+  const [run] = runs;
+  show(run, 'ammunition');
+  await act(() => workbench.do.createBatches());
+  await pressButton('Show POINT 2 · 41.5 gr');
+  fireEvent.change(screen.getByLabelText('Batch 2, loading notes'), { target: { value: 'weighs 42.9 gr' } });
+  cleanup();
+  renderIn(core, <LoadDevelopmentTab />);
+  screen.getByText(/^At their box: “42\.9 gr” is written here/);
+  await pressButton('Show POINT 2 · 41.5 gr');
+  await screen.findByRole('button', { name: /THEY HOLD 42\.9 GR/ });
+  expect(screen.getAllByText(/“42\.9 gr” is written here/)).toHaveLength(1);
+});
 
 test('a box says what its rounds count as beside notes that no rule understands, and how to say otherwise', async () => {
   const { workbench, runs, show } = await openRuns();
