@@ -7,7 +7,7 @@ import type { ResultEntries } from '../entry/result-entries';
 import { saveShotResult } from '../entry/save-result';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';
-import { zeroText } from './zero-texts';
+import { isZeroLost, zeroText } from './zero-texts';
 
 // Before the shooter's own clock begins.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T07:00:00.000Z') }));
@@ -31,6 +31,7 @@ function zeroedByResult() {
     shooter,
     state: () => zeroOfLoad(now(), calculation)?.state,
     text: () => zeroText(now(), calculation),
+    isLost: () => isZeroLost(now(), calculation),
     correct(entries: Partial<ResultEntries>): string {
       const wrongId = shooter.ledger.dopeObservations.findLast(
         ({ shotEventId }) => shotEventId === shot.id,
@@ -59,10 +60,10 @@ test.each<[entries: Partial<ResultEntries>, isZeroed: boolean]>([
   [{ inspectionState: 'not_inspected' }, false],
   [{ impactVertical: '+2.2', notes: 'Cold barrel' }, true],
 ])('a zero that was set by a result ends once that is corrected to %j: %s', (entries, isZeroed) => {
-  const { state, text, correct } = zeroedByResult();
+  const { state, text, correct, isLost } = zeroedByResult();
   expect(state()).toBe('hits');
   const told = correct(entries);
-  expect(text()).toBe(isZeroed ? '' : AGAIN);
+  expect([text(), isLost()]).toEqual([isZeroed ? '' : AGAIN, !isZeroed]);
   // The scope shows other clicks by now than those of that shot.
   expect(told).not.toContain('To zero the scope');
   expect(told.includes(AGAIN)).toBe(!isZeroed);

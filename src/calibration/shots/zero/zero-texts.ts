@@ -29,13 +29,17 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
 }
 
-/** Whether the scope was put on or knocked since anybody knew of a zero: until it is zeroed, no clicks are worth anything. */
+/** Whether the scope was put on or knocked since anybody knew of a zero, or turned by a result that was mistyped: until it is zeroed, no clicks are worth anything. */
 export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
   const zero = zeroOfLoad(document, solution);
   return (
     zero?.state === 'unknown' &&
     zero.hitting.length === 0 &&
-    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked || !!zero.otherMiss)
+    (!!zero.ended?.isRemounted ||
+      !!zero.isSaidByWrong ||
+      zero.zeroedOn !== undefined ||
+      !!zero.turn?.isKnocked ||
+      !!zero.otherMiss)
   );
 }
 
