@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
-import { aboveInStep } from './charge-doubts';
+import { aboveAtPoints } from './charge-doubts';
 
-test.each([
-  [['41', '42'], ''],
-  [['41', '43.1', '43.6'], 'The charges of points 2 and 3 are above 42.5 gr, the most that is published'],
-  [['41', '43.1'], '43.1 gr is above 42.5 gr'],
-])('a draft with the charges %j tells whoever loads by it', (charges, told) => {
+test('a draft tells at each point above the maximum whoever loads by it', () => {
   const { revision } = createReadyPlan();
-  const step = ladder(charges);
+  const step = ladder(['42.5', '43.1', '43.6']);
   const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('42.5') };
-  const above = aboveInStep({ ...revision, safetyEnvelope, steps: [step] }, step.id);
-  expect(above).toEqual(told && expect.stringContaining(told));
+  expect(aboveAtPoints({ ...revision, safetyEnvelope, steps: [step] }, step)).toEqual([
+    '',
+    expect.stringContaining('43.1 gr is above 42.5 gr'),
+    expect.stringContaining('43.6 gr is above 42.5 gr'),
+  ]);
 });

@@ -4,7 +4,6 @@ import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { GRAINS_PER_GRAM, gramsInGrains, weighed } from '../../shared/units';
-import { listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { inUnit } from '../../ui/form/typed-unit';
 import {
@@ -36,17 +35,23 @@ export type SeenPlan = PowderPlan & {
 /** What is judged as a maximum is compared with the others that stand there, whichever of them count. */
 export const asEntered = (plan: SeenPlan): PowderPlan => plan.entered ?? plan;
 
+/** So much of a powder beside what is published for it; empty where nothing speaks against that. */
+const aboveText = (grains: number, { publishedMaxCharge: maximum }: ChargeLimits): string =>
+  maximum && isAboveMaximum(grains, grainsOf(maximum))
+    ? `${weighed(grains)} is above ${chargeText(maximum)}, the most that is published.`
+    : '';
+
 /** Why the recipe's charge is to be looked at again. No step may get it, and it is shown and printed with the plan all the same. */
-export function abovePublished(
-  grains: number,
-  { safetyEnvelope: { publishedMaxCharge: maximum } }: PlanEditorState,
-): Doubt | undefined {
-  return maximum && isAboveMaximum(grains, grainsOf(maximum))
-    ? {
-        message: `${weighed(grains)} is above ${chargeText(maximum)}, the most that is published. Is it right?`,
-      }
-    : undefined;
+export function abovePublished(grains: number, { safetyEnvelope }: PlanEditorState): Doubt | undefined {
+  const above = aboveText(grains, safetyEnvelope);
+  return above ? { message: `${above} Is it right?` } : undefined;
 }
+
+/** The same of each test point of a step. It stands there unasked: somebody may load by a draft, which no save has looked at. */
+export const aboveAtPoints = (plan: PowderPlan, step: DevelopmentStep): string[] =>
+  roundCharges(plan, step).map(({ mayHold, limits }) =>
+    mayHold ? aboveText(grainsOf(mayHold), limits) : '',
+  );
 
 /** Why one of two maxima for a powder looks like a slip. The lower one holds, and charges up to the other are refused. */
 export function lowerInPlan(
@@ -138,23 +143,6 @@ export function oddCharge(
       heldTo(plan, least.limits),
     );
   return doubt && { ...least, doubt };
-}
-
-/** Which rounds of a step have more than is published: a draft is loaded by, too, and its save may never come. Empty where none do. */
-export function aboveInStep(plan: PowderPlan, stepId: string): string {
-  const step = plan.steps.find(({ id }) => id === stepId);
-  const above = (step ? roundCharges(plan, step) : []).flatMap(
-    ({ point, mayHold, limits: { publishedMaxCharge: maximum } }) =>
-      mayHold && maximum && isAboveMaximum(grainsOf(mayHold), grainsOf(maximum))
-        ? { place: step!.testPoints.findIndex(({ id }) => id === point.id) + 1, mayHold, maximum }
-        : [],
-  );
-  const [first] = above;
-  if (!first) return '';
-  const places = above.map(({ place }) => String(place)).sort((a, b) => Number(a) - Number(b));
-  const charges = new Set(above.map(({ mayHold }) => chargeText(mayHold)));
-  const told = charges.size === 1 ? `${[...charges][0]} is` : `The charges of points ${listed(places)} are`;
-  return `${told} above ${chargeText(first.maximum)}, the most that is published. Do not load by that.`;
 }
 
 export const limitsOfRecipe = (plan: PowderPlan): ChargeLimits =>

@@ -176,17 +176,26 @@ export function chronographSummary(
   return result && result.summaryAverageVelocityFps !== null ? summaryText(summedUp(result), units) : '';
 }
 
+const heldFields = (resultId: string) => {
+  const { charge, ofSome, powder } = pointFields(resultId, 0);
+  return [charge, ofSome, powder];
+};
+
+/** Whether somebody was typing what the rounds of the point really hold, and hasn't saved it. */
+export const isHeldTyped = ({ draft: { entries } }: Pick<RunContent, 'draft'>, resultId: string): boolean =>
+  heldFields(resultId).some(({ key }) => key in entries);
+
 /** Whether any rounds of the point exist, by what is saved or was typed: these may turn out to hold something else than planned. */
 export function haveRounds(
-  { run, batches, draft: { entries } }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
+  { run, batches, draft }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
   result: DevelopmentPointResult,
 ): boolean {
-  const { charge, ofSome, powder } = pointFields(result.id, 0);
   return (
     hasResults(result) ||
     holdsResult(result) ||
     batches.some((box) => box.testPointId === result.testPointId && (box.actualRoundsLoaded ?? 0) > 0) ||
-    [charge, ofSome, powder].some(({ key, load }) => key in entries || load(run) !== '')
+    isHeldTyped({ draft }, result.id) ||
+    heldFields(result.id).some(({ load }) => load(run) !== '')
   );
 }
 

@@ -18,7 +18,7 @@ import { profileOf, type RevisionAtHand } from './plan-words';
 import { knownOfRounds } from './published-for-plans';
 import { roundsOf } from './rounds-of-plans';
 
-type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
+export type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
 
 /** What there is to ask of a text, which may stand at a test point. */
 export function askedOfNote(place: AtRun, text: string, pointId = ''): AskedOfRounds | undefined {

@@ -125,6 +125,31 @@ test('words that stand in an open plan are asked about once a maximum is lowered
   await vi.waitFor(() => expect(asked()).not.toBeNull());
 });
 
+test.each([
+  ['a ladder', 'powder_charge_grains', undefined, 'Point 2, value'],
+  ['all rounds of a step', 'jump_thousandths_in', 'THE SAME IN ALL', 'Powder in each round (gr)'],
+  ['one of its points', 'jump_thousandths_in', 'ANOTHER AT EACH POINT', 'Point 2, Powder charge (gr)'],
+] as const)(
+  'a charge above the maximum is told in a draft, without a save: of %s',
+  async (_, variable, place, field) => {
+    const step = ladder(['', ''], { variable });
+    await openedPlan({ step });
+    const press = (name: string) =>
+      act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+    const type = (label: string, value: string) =>
+      fireEvent.change(screen.getByLabelText(label), { target: { value } });
+    await press('Show FIXED RECIPE FOR THIS REVISION');
+    await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
+    type('Powder', 'N 150');
+    type('Published maximum (gr)', '41.5');
+    if (place) await press(place);
+    type(field, '41.5');
+    expect(screen.queryByText(/the most that is published/)).toBeNull();
+    type(field, '42');
+    screen.getByText('42 gr is above 41.5 gr, the most that is published.');
+  },
+);
+
 test('a ladder’s charges are read in grams, too, as its limits are', async () => {
   await openedPlan({ step: ladder(['', '']) });
   for (const label of ['Point 1, value', 'Start']) {

@@ -10,6 +10,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { mayBeBought, recipeCharge } from '../../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
+import { aboveAtPoints } from '../../plan-editor/charge-doubts';
 import { chargeOfStep } from '../../plan-editor/fields';
 import {
   CHARGE_PLACES,
@@ -87,7 +88,7 @@ const ROUNDS_LABELS: Record<Rounds, string> = {
 };
 
 function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit, plan } = usePlanEditor();
+  const { edit, plan, seen } = usePlanEditor();
   const snapshot = useWorkbenchState((state) => state.snapshot);
   const fixedRecipe = usePlanContent((content) => content.fixedRecipe);
   const safetyEnvelope = usePlanContent((content) => content.safetyEnvelope);
@@ -98,6 +99,7 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
     [snapshot, plan.id, fixedRecipe, safetyEnvelope],
   );
   const label = chargeText(chosen);
+  const above = usePlanContent((content) => aboveAtPoints(seen(content), step).find(Boolean));
   const rounds = usePlanContent(roundsIn);
   // As long as the plan shows no powder, what it lacks before loading names this choice.
   const isOffered = usePlanContent(mayBeBought);
@@ -119,6 +121,11 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
         </Text>
       )}
       {rounds !== 'bought' && <FormInput field={field} />}
+      {above && (
+        <Text aria-live="polite" style={common.warning}>
+          {above}
+        </Text>
+      )}
       {chosen && label !== chargeText(recipeCharge(fixedRecipe)) && (
         <LdButton
           disabled={isOff}

@@ -2,14 +2,13 @@ import { memo, useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { tooLongForTargets } from '../../documents/targets/geometry';
 import { saysOwnCharges } from '../../model/plans/plan-powders';
 import { variedAt } from '../../model/plans/point-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { aboveInStep } from '../../plan-editor/charge-doubts';
-import { pointsWithLimits } from '../../plan-editor/powder-places';
+import { aboveAtPoints } from '../../plan-editor/charge-doubts';
+import { chargePlaceOf, pointsWithLimits } from '../../plan-editor/powder-places';
 import { pointFields, powderFields } from '../../plan-editor/step-fields';
 import { addPoint, findStep, removePoint } from '../../plan-editor/steps';
 import { FieldPairs } from '../FieldPairs';
@@ -21,14 +20,17 @@ export function TestPoints({ step, isOff }: { step: DevelopmentStep; isOff: bool
   const { edit, seen } = usePlanEditor();
   const { id, variable, testPoints } = step;
   const hasCharge = saysOwnCharges(step);
+  // What all of them get is told where it is entered.
+  const above = usePlanContent((plan) =>
+    chargePlaceOf(step) === 'recipe' ? '' : aboveAtPoints(seen(plan), step).join('\n'),
+  ).split('\n');
   const withLimits = usePlanContent((plan) => (hasCharge ? pointsWithLimits(plan, step).join(' ') : ''));
-  const above = usePlanContent((plan) => aboveInStep(seen(plan), id));
   return (
     <>
       <Text style={common.subheading}>EXACT TEST POINTS</Text>
-      {above !== '' && <LdNotice warning>{above}</LdNotice>}
       {testPoints.map((point, i) => (
         <PointRow
+          above={above[i] ?? ''}
           canBeRemoved={testPoints.length > 1}
           hasCharge={hasCharge}
           hasLimits={withLimits.includes(point.id)}
@@ -55,6 +57,8 @@ interface PointRowProps {
   hasCharge: boolean;
   /** Whether the limits of its powder are entered here. */
   hasLimits: boolean;
+  /** Why nobody should load so much. */
+  above: string;
   isOff: boolean;
 }
 
@@ -67,6 +71,7 @@ const PointRow = memo(function PointRow({
   canBeRemoved,
   hasCharge,
   hasLimits,
+  above,
   isOff,
 }: PointRowProps) {
   const { edit } = usePlanEditor();
@@ -108,6 +113,11 @@ const PointRow = memo(function PointRow({
         </Text>
       )}
       {hasCharge && <FieldPairs fields={powder} />}
+      {above !== '' && (
+        <Text aria-live="polite" style={common.warning}>
+          {above}
+        </Text>
+      )}
       {hasLimits && <FieldPairs fields={limits} />}
       {isOpen && (
         <>

@@ -28,6 +28,7 @@ import { batchField } from '../../run-editor/fields';
 import { withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
+import { AskedOfTyped } from './AskedOfTyped';
 import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -256,9 +257,11 @@ export function BatchPart(props: BatchPartProps) {
         actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
         roundsAsHeld(round ? [round] : [], result ? [result] : []),
       );
+  const askedOfTyped = result && <AskedOfTyped isBesideNotes={isOpen} result={result} />;
   return (
     <ListedPart
       isOpen={isOpen}
+      notice={!isOpen && askedOfTyped}
       onToggle={onToggle}
       summary={`${overruled || toSettle ? 'CHECK ITS CHARGE · ' : ''}${isTouched ? 'TYPED, NOT CONFIRMED · ' : ''}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
@@ -289,6 +292,7 @@ export function BatchPart(props: BatchPartProps) {
         ))}
       </View>
       <FormInput field={notesField} />
+      {askedOfTyped}
       <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />
       {isOtherwise && (
         <LdButton

@@ -20,6 +20,7 @@ import {
   chronographSummary,
   firedAt,
   haveRounds,
+  isHeldTyped,
   moreThanLoaded,
   otherThanLoaded,
   pointSummary,
@@ -33,6 +34,7 @@ import { FieldPairs } from '../FieldPairs';
 import { FormFold, useOpenFor } from '../FormFold';
 import { usePointName } from '../point-name';
 import { usePlannedPowder } from '../written-words';
+import { AskedOfTyped } from './AskedOfTyped';
 import { FunctionCycles } from './FunctionCycles';
 import { ListedPart } from './ListedPart';
 import { MistypedVelocity } from './MistypedVelocity';
@@ -75,6 +77,7 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   }, [result, cycles, typed, groupSize, excludedShots, units, chronograph]);
   const place = usePlace();
   const fired = useRunContent((content) => firedAt(content, id));
+  const isToldBesideIt = useRunContent((content) => isHeldTyped(content, id));
   const more = moreThanLoaded(fired, result, place.run?.id ?? '', place.snapshot.developmentBatches);
   const closed = [more, summary].filter(Boolean).join(' · ') || 'No results yet';
   // The points of every run look alike: the open one says whose it is, where its fields tell the rest.
@@ -82,6 +85,7 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   return (
     <ListedPart
       isOpen={isOpen}
+      notice={!(isOpen && isToldBesideIt) && <AskedOfTyped result={result} />}
       onToggle={() => onOpen(id)}
       summary={isOpen ? heading : closed}
       title={`POINT ${at} · ${nameOf(result)}`}
@@ -108,6 +112,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const planned = usePlannedRound(result);
+  const isHeld = useRunContent((content) => isHeldTyped(content, id));
   const areMade = useRunContent((content) => haveRounds(content, result));
   const place = usePlace();
   const { snapshot, run } = place;
@@ -200,6 +205,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       </FormFold>
       {(areMade || isHeldWanted) && <FieldPairs fields={fields.held} />}
       <FormInput field={fields.ofSome} />
+      {isHeld && <AskedOfTyped result={result} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

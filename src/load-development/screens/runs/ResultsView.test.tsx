@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
@@ -574,6 +574,60 @@ test.each([
     await screen.findByText(told);
   },
 );
+
+test.each([
+  [
+    'note at its box',
+    'Batch 1, loading notes',
+    'weighs 42.9 gr',
+    /^(At their box: )?“42\.9 gr” is written here, and 42\.5 gr /,
+  ],
+  ['lot at its box', 'Batch 1, other powder lot', 'Harrier lot 3', /40\.5 gr .*“Harrier lot 3” reads like/s],
+  ['charge', 'Point 1, Charge really in these rounds (gr)', '42.9', /^By now 42\.5 gr is the most /],
+])(
+  'a %s that is only typed warns at the box and beside the results of its rounds',
+  async (_, field, text, told) => {
+    const { workbench, runs, show } = await openRuns();
+    const [run] = runs;
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    await act(() => workbench.do.confirmBatch(box!.id, 5, ''));
+    act(() => hearOfPowder(workbench, 'Harrier', 40.5));
+    const isAtBox = field.startsWith('Batch');
+    const [typedIn, other] = isAtBox
+      ? (['ammunition', 'results'] as const)
+      : (['results', 'ammunition'] as const);
+    show(run, typedIn);
+    if (isAtBox) fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+    const type = (value: string) => {
+      fireEvent.change(screen.getByLabelText(field), { target: { value } });
+      fireEvent.blur(screen.getByLabelText(field));
+    };
+    type(text);
+    await screen.findByText(told);
+    type('');
+    await vi.waitFor(() => expect(screen.queryByText(told)).toBeNull());
+    type(text);
+    show(run, other);
+    await screen.findByText(told);
+  },
+);
+
+test('a note that was typed before the app ended is asked about where its box is opened again', async () => {
+  const { core, workbench, runs, show } = await openRuns();
+  const [run] = runs;
+  show(run, 'ammunition');
+  await act(() => workbench.do.createBatches());
+  await pressButton('Show POINT 2 · 41.5 gr');
+  fireEvent.change(screen.getByLabelText('Batch 2, loading notes'), { target: { value: 'weighs 42.9 gr' } });
+  cleanup();
+  renderIn(core, <LoadDevelopmentTab />);
+  screen.getByText(/^At their box: “42\.9 gr” is written here/);
+  await pressButton('Show POINT 2 · 41.5 gr');
+  await screen.findByRole('button', { name: /THEY HOLD 42\.9 GR/ });
+  expect(screen.getAllByText(/“42\.9 gr” is written here/)).toHaveLength(1);
+});
 
 test('a box says what its rounds count as beside notes that no rule understands, and how to say otherwise', async () => {
   const { workbench, runs, show } = await openRuns();
