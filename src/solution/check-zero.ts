@@ -19,7 +19,7 @@ import type { FormRequest } from '../records/form-requests';
 import { scopePartOf } from '../records/rifle/mounted';
 import { withOwnScopes } from '../records/rifle/rifle-change';
 import { isNearlyAt } from '../shared/near';
-import { dayText } from '../shared/times';
+import { dayText, nowMs } from '../shared/times';
 import { listed } from '../shared/words';
 
 type Asker = Pick<Core, 'documents' | 'platform'>;
@@ -81,7 +81,7 @@ export function freshMissAtZero(document: LocalData): string | undefined {
   const zero = zeroOfLoad(document, solution);
   if (zero?.state !== 'misses' || isStanding(zero) || !('shot' in zero.result)) return undefined;
   const { id, usedAt } = zero.result.shot;
-  return Date.now() - Date.parse(usedAt) < FRESH_MS ? id : undefined;
+  return nowMs() - Date.parse(usedAt) < FRESH_MS ? id : undefined;
 }
 
 /** Whoever has just zeroed the scope with another load must not take this for the answer to that. */
