@@ -41,6 +41,8 @@ test.each([
 test.each([
   ['.45-70 Government', 44, 'Elk 45-70', undefined],
   ['.45-70 Government', 44, 'Elk 45-70, 45 in each', '45'],
+  ['6.5x55 Swedish', 43, '45x55', '45'],
+  ['6.5x55 Swedish', 43, 'For the 6.5x55', undefined],
   ['.338 Lapua Magnum', 98, 'went up to 101', '101'],
   ['.338 Lapua Magnum', 98, '101,5', '101,5'],
 ])('rounds for a %s with at most %s gr: “%s”', (cartridge, most, words, asked) => {

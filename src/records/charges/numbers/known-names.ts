@@ -17,7 +17,8 @@ const MEASURES = /\d+[x-]\d+/i;
 /** The same for their cartridge: beside a 45-70, that is no charge of 45 gr. */
 export function withoutCartridge(cartridge: string, words: string): string {
   const [measures] = MEASURES.exec(cartridge) ?? [];
-  return measures ? words.replaceAll(measures, ' ') : words;
+  // In "45x55", none of a 6.5x55 is named.
+  return measures ? words.replace(new RegExp(`(?<!\\d)${measures}(?!\\d)`, 'g'), ' ') : words;
 }
 
 /** Words without the names of these powders that end with a number: where somebody has a Kestrel 42, that is no charge of 42 gr. */
