@@ -194,7 +194,7 @@ export function createSolution(core: Core) {
     const known = knownConditions();
     const refused = unreadable.firstAtFault() ?? refusedCondition(known.environment);
     const slip = refused && slipIn(refused);
-    await calculateSolution(ports, {
+    const solution = await calculateSolution(ports, {
       // A limit in the other unit tells nobody that theirs was the wrong one.
       unreadable: slip?.instead ? [...unreadable.faults(), slip.message] : unreadable.faults(),
       ways: refused && [
@@ -202,7 +202,7 @@ export function createSolution(core: Core) {
         ...(slip?.instead ? [insteadOf(refused, slip.instead)] : []),
       ],
     });
-    const missed = !refused && freshMissAtZero(documents.latest());
+    const missed = solution && freshMissAtZero(documents.latest());
     if (missed && missed !== askedOfMiss) {
       askedOfMiss = missed;
       checkZero({ documents, platform }, openForm);

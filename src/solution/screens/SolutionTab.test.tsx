@@ -1415,6 +1415,20 @@ test('whoever has just missed at the zero is asked once whether the scope was tu
   expect(shown).toHaveLength(1);
 });
 
+test('where nothing can be calculated, nobody is asked about the zero of the clicks before', async () => {
+  const shooter = createShooter({ now: () => new Date().toISOString(), conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '4 high', shotCount: '3' });
+  const { core, shown } = openTab({
+    ...PAIR,
+    loads: [exampleLoad, { ...exampleLoad, id: 'load-2', name: 'New load', muzzleVelocityFps: 0 }],
+    activeLoadId: 'load-2',
+    calibration: shooter.ledger,
+    lastSolution: shooter.calculate(300).solution,
+  });
+  await act(async () => core.subject(createSolution).shootAt(400));
+  expect(shown.map(({ title }) => title)).toEqual(['Complete this profile first']);
+});
+
 test('the same miss at several distances is one thing to do, seen and heard: the zero comes next, and no velocity is asked about', async () => {
   const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
   for (const lowMoa of [0, 2]) {
