@@ -193,7 +193,7 @@ interface DialInputProps extends Pick<FieldProps, 'error' | 'note' | 'placeholde
 }
 
 function DialInput({ field: { key, label, sides, suffix }, text, onEnter, note, ...look }: DialInputProps) {
-  const { shown, type } = useSidedTyping(text, onEnter);
+  const { shown, type, press } = useSidedTyping(text, onEnter);
   return (
     <View>
       <Field
@@ -207,7 +207,7 @@ function DialInput({ field: { key, label, sides, suffix }, text, onEnter, note, 
         value={shown}
       />
       {sides && (
-        <SideChoice name={`${capitalized(key)} dial`} onEnter={onEnter} onStrong sides={sides} text={text} />
+        <SideChoice name={`${capitalized(key)} dial`} onEnter={press} onStrong sides={sides} text={text} />
       )}
     </View>
   );

@@ -498,4 +498,9 @@ test('a pressed side stays for the next number, and a typed minus goes with its 
   screen.getByText('Choose HIGH or LOW.');
   press('HIGH');
   expect(after('8')).toEqual(['+8', '8']);
+  // Pressed back, it is the same text as was typed.
+  after('-4');
+  press('HIGH');
+  press('LOW');
+  expect(after('9')).toEqual(['-9', '9']);
 });

@@ -210,7 +210,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       {sides && (
         <SideChoice
           name={fullName}
-          onEnter={onEnter}
+          onEnter={sided.press}
           onStrong={onStrong}
           readOnly={readOnly}
           sides={sides}

@@ -16,5 +16,9 @@ export function useSidedTyping(text: string, onEnter: (text: string) => void) {
       if (!isKept) setSigned(sign === '+' ? null : typed);
       onEnter(isKept ? withTypedSize(text, typed) : typed);
     },
+    press(named: string): void {
+      setSigned(null);
+      onEnter(named);
+    },
   };
 }
