@@ -84,7 +84,9 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       isThere: (kind === 'rifle' && !rifle) || (kind === 'load' && rifle !== '' && !load),
       async go() {
         const create = kind === 'rifle' ? 'CREATE RIFLE PROFILE' : /^CREATE (LOAD PROFILE|ANOTHER LOAD)$/;
-        return (await follow('Go to Solution', create)) ? another : null;
+        if (!(await follow('Go to Solution', create))) return null;
+        // A rifle that was saved on the way is the one in use by now.
+        return kind === 'load' ? { ...another, owner: ledger.pair().rifle } : another;
       },
     },
     {
