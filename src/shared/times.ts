@@ -1,7 +1,7 @@
 import { rightTime } from './right-time';
 
 /** Milliseconds since 1970, whatever the phone's clock says. */
-export const nowMs = rightTime.now;
+export const nowMs = (): number => rightTime.now();
 
 /** Now, in the one form every stored time has, so that text order is time order. */
 export function nowIso(): string {
