@@ -17,6 +17,13 @@ interface MeasuredVelocity {
 export function isBeyondWarmth(one: MeasuredVelocity, other: MeasuredVelocity): boolean {
   const differenceFps = one.fps - other.fps;
   const ofWarmthFps = FASTER_PER_C * (one.measuredAtC - other.measuredAtC);
-  const explainedFps = Math.min(Math.max(0, ofWarmthFps), Math.max(Math.min(0, ofWarmthFps), differenceFps));
-  return isOtherVelocity(differenceFps, explainedFps);
+  return isOtherVelocity(differenceFps, asPowderAllows(differenceFps, [ofWarmthFps]));
+}
+
+/** As much of a difference as warmer or more powder may have made. */
+export function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {
+  const [least, most] = [Math.min, Math.max].map((endOf) =>
+    fasterFps.reduce((sum, each) => sum + endOf(0, each), 0),
+  ) as [number, number];
+  return Math.min(most, Math.max(least, differenceFps));
 }

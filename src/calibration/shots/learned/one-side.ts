@@ -1,5 +1,6 @@
 import { leastMissRad } from '../../../ballistics/group-centre';
 import type { ShotResult } from '../../ledger/shot-results';
+import { wentRightRad } from './beside-aim';
 import { readBeside } from './read-sideways';
 import { SEVERAL, shotCountOf } from './told-miss';
 
@@ -14,11 +15,8 @@ export function onOneSide(results: readonly ShotResult[], addedRad: number): One
   const read = readBeside(results, addedRad);
   const isRight = (read[0]?.missedRad ?? 0) < 0;
   // What hit where it was aimed at went to no side, however its clicks were rounded.
-  const wentRight = ({ shot, observation }: ShotResult) =>
-    shot.actualInitialDial.windClicks - (observation.observedCorrection?.wind.clicks ?? Number.NaN);
   const end = read.findIndex(
-    (result) =>
-      result.missedRad < 0 !== isRight || !(isRight ? wentRight(result) > 0 : wentRight(result) < 0),
+    (result) => result.missedRad < 0 !== isRight || result.missedRad * wentRightRad(result) >= 0,
   );
   const alike = end < 0 ? read : read.slice(0, end);
   if (alike.length < SEVERAL) return undefined;

@@ -2,7 +2,12 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
-import { FASTER_PER_C, isBeyondWarmth, isOtherVelocity } from '../../../records/velocity/other-velocity';
+import {
+  asPowderAllows,
+  FASTER_PER_C,
+  isBeyondWarmth,
+  isOtherVelocity,
+} from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -91,6 +96,7 @@ export function velocitiesThen(
   const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
   const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
   const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
+  // The rest of the difference was wrong, and is corrected by now.
   const thenFps = isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
   if (thenFps === now.fps) return [now.fps];
   const both = [
@@ -106,11 +112,3 @@ const inWarmthOf = ({ fps, measuredAtC }: Velocity, { temperatureC }: Moment): n
   measuredAtC === null || temperatureC === null
     ? fps
     : fps + USUALLY_FASTER_PER_C * (temperatureC - measuredAtC);
-
-/** As much of a difference as warmer or more powder may have made: the rest was wrong, and is corrected by now. */
-function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {
-  const [least, most] = [Math.min, Math.max].map((endOf) =>
-    fasterFps.reduce((sum, each) => sum + endOf(0, each), 0),
-  ) as [number, number];
-  return Math.min(most, Math.max(least, differenceFps));
-}

@@ -31,10 +31,10 @@ const WITHOUT_NAME = new RegExp(
     'unknown|unbekannt(?:e[nrs]?)?|onbekende?|okän[dt]|ukjent|ukendt|inconnue?|desconocid[oa]|desconhecid[oa]|sconosciut[oa]',
     // "No label", "ohne Etikett"
     'no|not|without|unlabell?ed|unnamed|labels?|names?|ohne|kein(?:e[nrs]?)?|etikett(?:en)?|aufschrift|namen?',
-    'zonder|geen|sonder|geen|etiket|naam|utan|uten|uden|ingen|namn|navn|sans|étiquette|nom|sin|etiqueta|nombre|senza|etichetta|nome',
+    'zonder|geen|sonder|etiket|naam|utan|uten|uden|ingen|namn|navn|sans|étiquette|nom|sin|etiqueta|nombre|senza|etichetta|nome',
     // "I don’t know", "keine Ahnung"
     'i|don|t|dont|know|idk|clue|idea|ich|we(?:iß|iss)|nicht|nix|ahnung|ek|ik|weet|niet|nie|jag|jeg|vet|ved|inte|ikke',
-    'je|ne|sais|pas|lo|sé|se|não|sei|non|lo|so',
+    'je|ne|sais|pas|lo|sé|se|não|sei|non|so',
   ].join('|')})$`,
   'iu',
 );
