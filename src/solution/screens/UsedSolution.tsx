@@ -1,34 +1,20 @@
-import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useStore } from 'zustand';
 import { dialText } from '../../ballistics/dial-text';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { createCalibration } from '../../calibration/calibration';
-import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
-import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
 import { shotOfSolution } from '../../calibration/shots/entry/mistake';
-import { effectOnLoad } from '../../calibration/shots/entry/other-rounds';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
-import type { DocumentSettings } from '../../document/local-data';
-import { withFormerRecipe } from '../../records/rounds/former-recipes';
-import { firedAtText, UNKNOWN_DAY, whenWrittenText } from '../../records/shot-time';
-import { dayText, nowIso } from '../../shared/times';
+import { firedAtText, whenWrittenText } from '../../records/shot-time';
+import { dayText } from '../../shared/times';
 import { distanceText } from '../../shared/units';
-import { capitalized, inWords } from '../../shared/words';
-import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
-import { createTargets } from '../../targets/targets';
-import { afterPress } from '../../ui/after-press';
+import { capitalized } from '../../shared/words';
 import { Button, buttonStyles } from '../../ui/Button';
-import { DropdownField } from '../../ui/DropdownField';
 import { Field, type FieldProps, KEYBOARDS } from '../../ui/Field';
-import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
-import type { DaySpan } from '../../ui/form/day-span';
 import { SideChoice } from '../../ui/form/SideChoice';
-import { dateDoubt } from '../../ui/form/typed-date';
 import { useSidedTyping } from '../../ui/form/use-sided-typing';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
@@ -46,31 +32,14 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import {
-  boxNotThere,
-  type DayFact,
-  isBarrelOpen,
-  isTypedAirLeftOut,
-  roundsFact,
-  solutionThatDay,
-  UNKNOWN,
-} from '../earlier-day';
-import { firingContext } from '../firing-context';
-import { createRoundsBeingShot } from '../rounds-being-shot';
-import {
-  type HungSheet,
-  missedRowText,
-  offeredSheets,
-  plannedRow,
-  sealedRowText,
-  sheetNote,
-  sheetsFor,
-} from '../sheet-being-shot';
+import { missedRowText } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { createSolutionCard } from '../solution-card';
-import { dayAmong, earlierDays, factsOfDays } from '../written-day';
+import { earlierDays } from '../written-day';
+import { RoundsBeingShot, SheetBeingShot } from './BeingShot';
 import { CautionLine } from './CautionLine';
-import { useBoxBeingShot, useOtherBoxBeingShot } from './use-box-being-shot';
+import { ShotOn, useSolutionThatDay } from './EarlierDay';
+import { useBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 
@@ -92,18 +61,6 @@ export function UsedSolution({ solution, ...props }: UsedSolutionProps) {
       {shot ? <RecordedShot shot={shot} /> : <DialEntry solution={solution} {...props} />}
     </View>
   );
-}
-
-/** The same for the day that was entered: its clicks count from the zero of then, and are those of the scope that was on. */
-function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
-  const { shotOn = '', saidOfDay } = useCard();
-  const document = useDocument((now) => now);
-  return useMemo(() => {
-    const [days, said] = [earlierDays(shotOn), saidOfDay ?? {}];
-    return days
-      ? solutionThatDay(document, solution, dayAmong(document, solution, days, said), said)
-      : solution;
-  }, [document, solution, shotOn, saidOfDay]);
 }
 
 const NONE = [] as const;
@@ -235,198 +192,6 @@ function dayOnButton(shotOn = ''): string {
   const [from, until] = earlierDays(shotOn) ?? [];
   if (!from) return '';
   return from === until ? `on ${dayText(`${from}T12:00`, true)}` : whenWrittenText(shotOn.trim());
-}
-
-/** Whoever had to enter a day would invent one. */
-const NOBODY_KNOWS = { label: 'NOBODY KNOWS THE DAY', enters: UNKNOWN_DAY };
-
-/** Old notebooks hold hits, too: each counts from its own day. */
-function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
-  const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
-  const [isLeft, setLeft] = useState(true);
-  const days = useMemo(() => earlierDays(shotOn), [shotOn]);
-  const doubt = isLeft && !days ? dateDoubt(shotOn) : undefined;
-  return (
-    <>
-      <View>
-        <Field
-          error={doubt?.message}
-          label="Date shot"
-          onBlur={() => afterPress(() => setLeft(true))}
-          onChangeText={(typed) => {
-            setLeft(false);
-            enterShotOn(typed);
-          }}
-          onStrong
-          placeholder="YYYY-MM-DD"
-          value={shotOn}
-        />
-        {doubt && (
-          <DoubtAnswers
-            name="Date shot"
-            onChange={enterShotOn}
-            onConfirm={() => {}}
-            onStrong
-            problem={{
-              key: 'shotOn',
-              answer: doubt.readings || doubt.instead ? undefined : NOBODY_KNOWS,
-              ...doubt,
-            }}
-            text={shotOn}
-          />
-        )}
-      </View>
-      {days && <ThatDay days={days} solution={solution} />}
-      <Button label="IT WAS TODAY" onPress={endEarlierDay} onStrong variant="secondary" />
-    </>
-  );
-}
-
-const NOTHING = {};
-
-/** What the shot is kept with, where that may have been another one than today. */
-function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps, 'solution'>) {
-  const { sayOfDay } = useSubject(createSolutionCard);
-  const { saidOfDay = NOTHING } = useCard();
-  const document = useDocument((now) => now);
-  // The dial is typed beside it.
-  const [facts, day] = useMemo(() => {
-    const then = [document, solution, days, saidOfDay] as const;
-    return [factsOfDays(...then), dayAmong(...then)];
-  }, [document, solution, days, saidOfDay]);
-  const lostBox = boxNotThere(document, solution, day, saidOfDay);
-  const saidOf = (fact: DayFact) => facts.find(({ key }) => key === fact)?.value;
-  const click = saidOf('click') || undefined;
-  return (
-    <>
-      {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
-      {facts.map(({ key, ...field }) => (
-        <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
-      ))}
-      {click && (
-        <Text style={textStyles.smallMutedOnDark}>
-          Enter the dial as it was that day: one of its clicks is {click}.
-        </Text>
-      )}
-      {isBarrelOpen(document, solution, day) && (
-        <Text style={textStyles.smallMutedOnDark}>
-          If the rifle had another barrel by then, enter that change at the rifle first, and choose the former
-          one here.
-        </Text>
-      )}
-      {isTypedAirLeftOut(document, day, saidOfDay) ? (
-        <Text style={cardStyles.warning}>
-          The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
-        </Text>
-      ) : (
-        saidOf('weather') === UNKNOWN && (
-          <Text style={textStyles.smallMutedOnDark}>
-            If you know the weather of that day, enter it under Range conditions and calculate first.
-          </Text>
-        )
-      )}
-    </>
-  );
-}
-
-function RoundsBeingShot() {
-  const { roundsSaid, sayRounds } = useSubject(createRoundsBeingShot);
-  const document = useDocument((now) => now);
-  const box = useBoxBeingShot();
-  const other = useOtherBoxBeingShot();
-  const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
-  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
-  if (!rifle || !load) return null;
-  const said = { recipe: roundsSaid(document) };
-  const [rounds] = roundsFact(document, { rifle, load }, nowIso(), said, 'Rounds being shot');
-  if (!rounds) return null;
-  const { key, ...field } = rounds;
-  return (
-    <>
-      <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
-      {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
-      {other && (
-        <Text style={cardStyles.warning}>
-          What rounds from this box hit {effectOnLoad(withFormerRecipe(load, other), load)}.
-        </Text>
-      )}
-    </>
-  );
-}
-
-const NO_SHEET = 'none';
-
-/** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionProps, 'solution'>) {
-  const { sheetNow, nameSheet, shootBesidePlan } = useSubject(createSolutionCard);
-  useStore(useSubject(createTargets).inUse);
-  const { isBesidePlan = false } = useCard();
-  const sheetId = useDocument((document) => sheetNow(document)?.targetId);
-  const row = useDocument(plannedRow);
-  const planned = useOtherBoxBeingShot() ? null : row;
-  const isSealed = useDocument(sealedRowText) !== '';
-  const calibration = useDocument((document) => document.calibration);
-  const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
-  const settings = useDocument((document) => document.settings);
-  const rifles = useDocument((document) => document.rifles);
-  const loads = useDocument((document) => document.loads);
-  const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
-  const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
-  if (!planned && sheets.every(isLeftHere)) return null;
-  const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
-  const named = find(sheetId);
-  const others = offeredSheets(sheets).filter(({ sheet }) => sheet.targetId !== planned?.targetId);
-  function choose(chosen: string) {
-    const isPlanned = chosen === planned?.targetId;
-    if (planned) shootBesidePlan(!isPlanned);
-    if (!isPlanned) nameSheet(find(chosen) ?? null);
-  }
-  return (
-    <>
-      <DropdownField
-        choices={[
-          ...(planned
-            ? [{ value: planned.targetId, label: `${planned.targetId}, as planned for this distance` }]
-            : []),
-          {
-            value: NO_SHEET,
-            label: planned ? 'No shot of the Range Day' : 'No TallowVane sheet',
-          },
-          ...others.map((hung) => ({
-            value: hung.sheet.targetId,
-            label: [sheetText(hung, settings), sheetNote({ rifles, loads }, loadId, hung)]
-              .filter(Boolean)
-              .join(' · '),
-          })),
-        ]}
-        label="Sheet being shot"
-        onChange={choose}
-        onStrong
-        value={planned && !isBesidePlan ? planned.targetId : (named?.targetId ?? NO_SHEET)}
-      />
-      {named && isTrackingSheet(named) && (!planned || isBesidePlan) && (
-        <Text style={textStyles.smallMutedOnDark}>{NO_ZERO_FROM_TRACKING}</Text>
-      )}
-      {planned && (isBesidePlan || !isSealed) && (
-        <Text style={textStyles.smallMutedOnDark}>
-          {isBesidePlan
-            ? 'The shot doesn’t count for the Range Day: its target here is still to be shot.'
-            : `The shot counts as ${inWords(planned.evidenceRole)}: ${ROLE_MEANINGS[planned.evidenceRole]}.`}
-        </Text>
-      )}
-    </>
-  );
-}
-
-function sheetText(
-  { sheet, printedForM, distanceM = printedForM }: HungSheet,
-  settings: DocumentSettings,
-): string {
-  const { targetId, mode, paperSize } = sheet;
-  const distance = distanceM === undefined ? [] : distanceText(distanceM, settings);
-  // On a narrow screen the line breaks behind the id.
-  const kind = inWords(`${mode} · ${paperSize}`).replaceAll(' ', '\u00a0');
-  return [distance, targetId, kind].flat().join(' · ');
 }
 
 function RecordedShot({ shot }: { shot: UsedSolutionShotEvent }) {
