@@ -39,6 +39,16 @@ export function roundsInUse(document: LocalData): LoadProfile | Made | undefined
   return activeLoad(document) ?? (rifle && anyThatFit(rifle));
 }
 
+/** A rifle's loads, the likeliest to be meant first: the one that it was last used with, then the latest. */
+export function loadsByUse(
+  { loads, lastLoads }: Pick<LocalData, 'loads' | 'lastLoads'>,
+  rifleId: string,
+): LoadProfile[] {
+  const latestFirst = loads.filter((load) => load.rifleId === rifleId).reverse();
+  const isLastUsed = ({ id }: LoadProfile) => id === lastLoads[rifleId];
+  return [...latestFirst.filter(isLastUsed), ...latestFirst.filter((load) => !isLastUsed(load))];
+}
+
 /** The document with another rifle and load in use, as far as they can be. */
 export const withPair = (
   document: LocalData,

@@ -62,7 +62,8 @@ export function createFormRequests({ session, navigation, documents, subject }: 
 
     /** Opens the active rifle or load where it lacks what a solution misses, with what is known of that elsewhere. */
     complete(missingFact: string): void {
-      const { activeRifleId: rifleId, activeLoadId: id, loads } = documents.latest();
+      const document = documents.latest();
+      const { activeRifleId: rifleId, activeLoadId: id, loads } = document;
       if (RIFLE_FACTS.some(({ fact }) => fact === missingFact)) {
         open({ kind: 'rifle', id: rifleId, missingFact });
         return;
@@ -70,7 +71,7 @@ export function createFormRequests({ session, navigation, documents, subject }: 
       const load = loads.find((each) => each.id === id);
       const { measured } = developedOf({ subject }, id);
       const entries = load && {
-        ...knownOfBullet(load, loads),
+        ...knownOfBullet(load, document),
         ...(measured &&
           measured.isOfThisBarrel !== false &&
           !load.muzzleVelocityFps &&

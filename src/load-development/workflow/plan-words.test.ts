@@ -42,3 +42,21 @@ test.each<[why: string, calibre: string, limits: [string, string][], told: numbe
 ])('other loads are held to no slip of a plan: it has %s', (_, calibre, limits, told) => {
   expect(toldBy(calibre, ...limits)).toEqual(told);
 });
+
+test('a number that stands in a draft and in a saved plan is told as the saved one’s', () => {
+  const limitedTo = (grains: string) => ({
+    ...revision,
+    safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge(grains) },
+  });
+  const saved = { ...limitedTo('41'), id: 'saved', planId: 'saved', parentRevisionId: null };
+  const told = publishedChargesIn({
+    plans: [plan, { ...plan, id: 'saved', title: 'Saved', activeRevisionId: 'saved' }],
+    profiles: [profile],
+    revisions: [revision, saved],
+    begun: [{ ...limitedTo('41'), baseRevisionId: revision.id }],
+  });
+  expect(told.filter(({ mostGrains }) => mostGrains === 41).map((said) => said.plan)).toEqual([
+    saved.title,
+    `${revision.title}, with your unsaved changes`,
+  ]);
+});

@@ -293,11 +293,13 @@ export const lastWords = remembered(
         { stored, profile: withBulletOfCabinet(stored, { parts, bullets }) },
       ]),
     );
-    return plans.flatMap((plan) => {
+    const words = plans.flatMap((plan) => {
       const { stored, profile } = known.get(plan.rifleProjectileProfileId) ?? {};
       if (!stored || !profile) return [];
       const said = wordsOf(revisions)(powders)(stored)(plan);
       return [...said, ...lowerWhileBegun(plan, said, begun, stored)].map((word) => ({ ...word, profile }));
     });
+    // Where a draft has only taken over a number, its owner is told of the plan that has it.
+    return [...words.filter(({ isUnsaved }) => !isUnsaved), ...words.filter(({ isUnsaved }) => isUnsaved)];
   },
 );

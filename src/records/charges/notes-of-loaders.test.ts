@@ -361,6 +361,12 @@ run 3f0c1d44-46ab-4c45-9e44-0a1b2c3d4e45
 hold 2.8 at 600, best group 2.9
 took 45-50 min, 8:30-10:45
 week 44/45, page 44-46
+Bullets a touch heavy, 0.4 gr
+Neue Hülsen etwas schwerer, 0,5 gr
+wind a bit higher, 0.1 gr spread
+new scope is heavier, 900 g
+SD a bit higher, 42.5 gr as always
+Trigger too heavy, 1.2 kg
 50/50 mix of old and new brass, 45-70 for Jim
 `);
 
@@ -537,6 +543,10 @@ ca44
 fourty-four in the last box
 tadellos 44
 en verano 44
+die letzten zehn etwas schwerer, 0,6 gr
+les dernières un peu trop lourdes, 0,8 gr
+Scale was a bit high, 0.7 grains
+Two cases a bit heavy, 0.6 gr
 `);
 
 const isAsked = (notes: string) =>
@@ -562,7 +572,4 @@ test('ordinary notes raise no question, but for a few that may be read in two wa
   ]));
 
 test('notes that tell of more powder are asked about, unless a comma parts them from their number', () =>
-  expect(TELLING.filter((notes) => !isAsked(notes))).toEqual([
-    'added a bit, about 0.8',
-    'loaded these a hair heavy, 0.6 gr',
-  ]));
+  expect(TELLING.filter((notes) => !isAsked(notes))).toEqual(['added a bit, about 0.8']));

@@ -391,6 +391,26 @@ test('another powder or bullet that is named there is held to its own maximum', 
   expect(notesDoubt('used Harrier', KNOWN)?.kept).toBe('YES, IT IS KESTREL');
 });
 
+test.each([
+  ['last ten Borel', 'Borel'],
+  ['Rest Borel', 'Borel'],
+  ['shot well. 10 with Borel', 'Borel'],
+  ['Letzte zehn mit Borel, kalt', 'Borel'],
+  // Of these, makers have others.
+  ['last ten Fielding', undefined],
+  ['last ten Borel brass', undefined],
+  ['Borel primers, last ten for Jan', undefined],
+  ['Borel max 40', 'max 40'],
+  ['last ten Ardent', undefined],
+])('a maker’s name alone tells of its powder where it says what some rounds have: “%s”', (words, shown) => {
+  const known = knownCharge({ ...RECIPE, powder: 'Ardent 4350', powderChargeGrains: 40.8 }, [
+    of(41.5, { powder: 'Ardent 4350' }),
+    of(40, { powder: 'Borel 4350' }),
+    of(40, { powder: 'Fielding 12' }),
+  ]);
+  expect(notesDoubt(words, known)?.message.match(/“(.*?)” is written here/)?.[1]).toBe(shown);
+});
+
 test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
   ['Last 20 with Corvane 147 HPBT', 'Corvane 147 HPBT', 'Corvane 147 HPBT'],
   ['Last 20: Corvane 147', 'Corvane 147', 'Corvane 147'],

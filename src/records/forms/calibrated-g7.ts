@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { bcText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { loadsByUse } from '../active-pair';
 import type { LoadProfile } from '../record-types';
 import { hasG7, isOfSameBullet, type LoadForm } from './load-form';
 
@@ -11,15 +12,15 @@ import { hasG7, isOfSameBullet, type LoadForm } from './load-form';
  */
 export function settleG7(
   { form, recordId }: { form: LoadForm; recordId: string },
-  { loads }: Pick<LocalData, 'loads'>,
+  document: Pick<LocalData, 'loads' | 'lastLoads'>,
   dialogs: Dialogs,
   calibratedBcG7: (load: LoadProfile) => number | null,
   save: (form: LoadForm) => void,
 ): void {
   const entered = readTypedNumber(form.bc) || readTypedNumber(form.publishedBc);
-  const stored = loads.find(({ id }) => id === recordId);
+  const stored = document.loads.find(({ id }) => id === recordId);
   const isSettled = stored && isOfSameBullet(stored, form) && hasG7(stored);
-  const calibrated = loads.flatMap((load) => {
+  const calibrated = loadsByUse(document, form.rifleId).flatMap((load) => {
     const isOther = load.id !== recordId && isOfSameBullet(load, form);
     const found = isOther ? calibratedBcG7(load) : null;
     return found === null ? [] : { found, name: load.name, loadId: load.id };

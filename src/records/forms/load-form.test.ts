@@ -48,16 +48,19 @@ function savedLoad(changes: Partial<LoadForm>, loads: LoadProfile[] = []): LoadP
   return documents.latest().loads.find(({ id }) => id === recordId) as LoadProfile;
 }
 
-test('a load without a ballistic coefficient has it from another one with the same bullet', () => {
+test('a load without a ballistic coefficient has it from the latest one with the same bullet, or the one in use', () => {
   const known = savedLoad(selectProjectile(form, universal).form);
   const bare = { ...known, id: 'bare', bcG7: 0, publishedBcG7: 0, catalogReferences: {} };
-  expect(knownOfBullet(bare, [bare, known])).toMatchObject({
+  const first = { ...known, id: 'first', bcG7: 0.29 };
+  const document = { loads: [first, known, bare], lastLoads: {} };
+  expect(knownOfBullet(bare, document)).toMatchObject({
     bc: '0.315',
     publishedBc: '0.315',
     catalogReferences: { projectile: { canonicalName: 'Karoo 140' } },
   });
-  expect(knownOfBullet({ ...bare, bullet: 'Another 140' }, [known])).toEqual({});
-  expect(knownOfBullet({ ...bare, bcG7: 0.3 }, [known])).toEqual({});
+  expect(knownOfBullet(bare, { ...document, lastLoads: { [bare.rifleId]: 'first' } }).bc).toBe('0.29');
+  expect(knownOfBullet({ ...bare, bullet: 'Another 140' }, document)).toEqual({});
+  expect(knownOfBullet({ ...bare, bcG7: 0.3 }, document)).toEqual({});
 });
 
 describe('a load stays with the rifle it was begun for', () => {

@@ -1,8 +1,10 @@
+import type { LocalData } from '../../document/local-data';
 import { grouped } from '../../shared/grouped';
 import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { loadsByUse } from '../active-pair';
 import type {
   CatalogReferences,
   LoadProfile,
@@ -18,6 +20,7 @@ import type { RecordDraft } from './record-form';
 import { type TextsOf, textsOfRecord } from './record-lines';
 import { pick, type Replaced, replacedOfRecord } from './replaced-texts';
 
+type LoadsByUse = Pick<LocalData, 'loads' | 'lastLoads'>;
 type BulletOfRifle = Pick<LoadProfile, 'rifleId' | 'bullet'>;
 
 export const isOfSameBullet = (load: BulletOfRifle, other: BulletOfRifle): boolean =>
@@ -43,22 +46,10 @@ export const likeLoad = (form: LoadForm, load: LoadProfile): LoadForm => ({
   madeLike: load.id,
 });
 
-/**
- * The loads that a new one for a rifle may be like: that in use first, then its own, then what other rifles fire. Of those with one bullet
- * and powder, one is enough.
- */
-export function loadsToBeLike(
-  loads: readonly LoadProfile[],
-  rifleId: string,
-  activeLoadId: string,
-): LoadProfile[] {
-  const isOwn = (load: LoadProfile) => load.rifleId === rifleId;
-  const latestFirst = [...loads].reverse();
-  const inOrder = [
-    ...latestFirst.filter(({ id }) => id === activeLoadId),
-    ...latestFirst.filter(isOwn),
-    ...latestFirst.filter((load) => !isOwn(load)),
-  ];
+/** The loads that a new one for a rifle may be like: its own, then what other rifles fire. Of those with one bullet and powder, one is enough. */
+export function loadsToBeLike(document: LoadsByUse, rifleId: string): LoadProfile[] {
+  const others = document.loads.filter((load) => load.rifleId !== rifleId).reverse();
+  const inOrder = [...loadsByUse(document, rifleId), ...others];
   const partsOf = ({ bullet, bulletWeightGrains, powder }: LoadProfile) =>
     [bareName(bullet), bulletWeightGrains, bareName(powder)].join('/');
   return [...grouped(inOrder, partsOf).values()].map(([first]) => first!);
@@ -71,8 +62,10 @@ export const mayBeLike = (form: LoadForm, blank: LoadForm): boolean =>
 export const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile): boolean => bcG7 > 0 || publishedBcG7 > 0;
 
 /** What another load of the rifle says of the same bullet, for one without a ballistic coefficient. */
-export function knownOfBullet(load: LoadProfile, loads: readonly LoadProfile[]): Partial<LoadForm> {
-  const like = loads.find((other) => isOfSameBullet(other, load) && hasG7(other));
+export function knownOfBullet(load: LoadProfile, document: LoadsByUse): Partial<LoadForm> {
+  const like = loadsByUse(document, load.rifleId).find(
+    (other) => isOfSameBullet(other, load) && hasG7(other),
+  );
   if (!like || hasG7(load)) return {};
   const { length, diameter, bc, takenOverG7, publishedBc, publishedG7FactKey, catalogReferences } =
     loadFormOf(like);

@@ -163,9 +163,8 @@ export function LoadRecords(screen: RecordScreenProps) {
   const alike =
     !isStored && mayBeLike(form, draft.untouched)
       ? loadsToBeLike(
-          document.loads.filter(isPersonalItemVisible).filter(fits),
+          { ...document, loads: document.loads.filter(isPersonalItemVisible).filter(fits) },
           rifleId,
-          document.activeLoadId,
         )
       : [];
   const values = valuedLoadOf(draft, document.loads);

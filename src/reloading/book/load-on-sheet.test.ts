@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import type { LoadProfile } from '../../records/record-types';
+import { normalizeComponents } from '../../records/repair/component';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import { otherPowderOnSheet } from './load-on-sheet';
 
@@ -24,4 +25,15 @@ test.each([
   const document = { ...createDefaultData(), loads: [LOAD, OTHER] };
   const draft = { unresolvedText } as ReloadPhotoDraft;
   expect(otherPowderOnSheet(document, draft, LOAD, LOAD)).toBe(powder);
+});
+
+test('a sheet may call the powder by a name that it had before', () => {
+  const components = normalizeComponents([
+    { id: 'tin', categoryCode: 'powder', name: 'Norrvik Prime', names: ['Norrvik N204'] },
+  ]);
+  const load = { ...LOAD, powder: 'Norrvik Prime' };
+  const document = { ...createDefaultData(), components, loads: [load, { ...OTHER, powder: 'N204' }] };
+  const draft = { unresolvedText: 'N204, 42 gr' } as ReloadPhotoDraft;
+  expect(otherPowderOnSheet(document, draft, load, load)).toBeUndefined();
+  expect(otherPowderOnSheet({ ...document, components: [] }, draft, load, load)).toBe('N204');
 });

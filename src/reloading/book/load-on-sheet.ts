@@ -1,6 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherPartNamesOf } from '../../records/charges/known-charge';
+import { isOnePowder } from '../../records/charges/names/one-by-answer';
 import { otherPowderIn } from '../../records/charges/names/powder-names';
 import type { LoadProfile } from '../../records/record-types';
 import { bareName } from '../../shared/words';
@@ -37,12 +38,14 @@ export function otherPowderOnSheet(
   if (!unresolvedText || !recipe.powder) return undefined;
   const { loads, publishedCharges } = document;
   const partNames = [...(recipe.partNames ?? []), ...(load.partNames ?? [])];
-  const own = [
-    recipe.powder,
-    ...otherPartNamesOf({ ...load, ...recipe, partNames }, 'powder', publishedCharges),
-  ];
   const powders = [
     ...new Set([...loads, ...batchRows(document), ...publishedCharges].flatMap(({ powder }) => powder || [])),
+  ];
+  const { powder: called } = recipe;
+  const own = [
+    called,
+    ...otherPartNamesOf({ ...load, ...recipe, partNames }, 'powder', publishedCharges),
+    ...powders.filter((powder) => isOnePowder(powder, called, document)),
   ];
   const words = withoutWeight(withoutTitle(unresolvedText, load.name), load.bulletWeightGrains);
   const other = otherPowderIn(words, own, powders);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { asSamePowder } from '../../records/charges/names/powder-question';
 import type { LoadProfile } from '../../records/record-types';
+import { normalizeComponents } from '../../records/repair/component';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -33,4 +35,33 @@ test.each([
     },
   );
   expect(moved).toEqual(kept);
+});
+
+test.each([
+  ['N204', 'Norrvik Prime', []],
+  ['Norrvik N204 lot 3', 'Norrvik Prime', ['Which powder is in these rounds?']],
+  ['N140', 'Norrvik Prime', ['Which powder is in these rounds?']],
+  ['Blue jar', 'N140', []],
+])('rounds with %s go to a load with %s after these questions: %j', (powder, ofLoad, asked) => {
+  const document = {
+    ...reloadersDocuments().documents.latest(),
+    components: normalizeComponents([
+      { id: 'tin', categoryCode: 'powder', name: 'Norrvik Prime', names: ['Norrvik N204'] },
+    ]),
+    confirmedChanges: [asSamePowder('Blue jar', 'N140').keeps[0]!],
+  };
+  const before = { ...document.loads[0]!, powder };
+  const after = { ...before, id: 'load-2', powder: ofLoad };
+  const row = { ...storedBatchFromRecord(newBatch()), loadId: before.id };
+  const titles: string[] = [];
+  settleMove(
+    after,
+    { row, typed: undefined, begunWith: undefined },
+    {
+      document: { ...document, loads: [before, after] },
+      dialogs: { show: ({ title }) => void titles.push(title) },
+    },
+    () => {},
+  );
+  expect(titles).toEqual(asked);
 });

@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { mayBeSameCartridge } from '../../records/cartridges/case-capacities';
+import { isOnePowder } from '../../records/charges/names/one-by-answer';
 import { lotIn, withoutLot } from '../../records/charges/names/powder-names';
 import { asCalledNow } from '../../records/parts/part-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
@@ -84,7 +85,7 @@ export function settleMove(
   };
 
   function settlePowder() {
-    if (!powder || isSurelyCalled('powder', powder, load.powder)) {
+    if (!powder || isOnePowder(powder, load.powder, document)) {
       settleBullet(own);
       return;
     }

@@ -10,7 +10,7 @@ import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { velocityAt } from '../../model/analysis/told-velocities';
 import { bulletName } from '../../model/plans/workspace';
-import { loadOfWorkspace } from '../../workbench/desks/choices';
+import { loadsOfWorkspace } from '../../workbench/desks/choices';
 import { usePlace } from '../bench-context';
 import { emptyForm, type Selection, testedValues } from './accepted-load-form';
 
@@ -22,20 +22,20 @@ export function BoughtRounds({ selection }: { selection: Selection }) {
   const { open } = useSubject(createFormRequests);
   const { snapshot } = usePlace();
   const { profile, analysis } = selection;
-  const loads = useDocument((document) => document.loads);
-  const ofBullet = useDocument((document) => loadOfWorkspace(profile, document, snapshot));
-  const name = useDocument((document) => ofBullet && nameAmong('load', ofBullet, document));
+  const document = useDocument((latest) => latest);
+  const ofBullet = loadsOfWorkspace(profile, document, snapshot);
+  const bought = ofBullet.find((load) => isPersonalItemVisible(load) && !load.powderChargeGrains);
+  const like = bought ?? ofBullet[0];
   const { measured } = velocityAt(testedValues(selection).point?.id ?? null, analysis, snapshot);
   const velocity = measured && entriesOfMeasured(measured);
-  const isThere = ofBullet && isPersonalItemVisible(ofBullet) && !ofBullet.powderChargeGrains;
-  const known = ofBullet && knownOfBullet({ ...ofBullet, bcG7: 0, publishedBcG7: 0 }, loads);
+  const known = like && knownOfBullet({ ...like, bcG7: 0, publishedBcG7: 0 }, document);
   return (
     <LdSection eyebrow="OWNER ACCEPTANCE" title="Shoot with these rounds">
       <Text style={common.text}>{NO_RECIPE}</Text>
-      {isThere && (
+      {bought && (
         <LdButton
-          label={`OPEN ${name}`}
-          onPress={() => open({ kind: 'load', id: ofBullet.id, entries: velocity })}
+          label={`OPEN ${nameAmong('load', bought, document)}`}
+          onPress={() => open({ kind: 'load', id: bought.id, entries: velocity })}
           primary
         />
       )}
@@ -48,13 +48,13 @@ export function BoughtRounds({ selection }: { selection: Selection }) {
             entries: {
               ...known,
               ...velocity,
-              name: emptyForm(selection, loads).name,
-              bullet: ofBullet?.bullet ?? bulletName(profile.projectile),
+              name: emptyForm(selection, document.loads).name,
+              bullet: like?.bullet ?? bulletName(profile.projectile),
               weight: String(profile.projectile.weightGrains),
             },
           })
         }
-        primary={!isThere}
+        primary={!bought}
       />
     </LdSection>
   );

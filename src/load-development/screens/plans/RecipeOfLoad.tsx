@@ -10,7 +10,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts, limitsOfLoad, partsOfLoad } from '../../plan-editor/parts-of-load';
-import { loadOfWorkspace } from '../../workbench/desks/choices';
+import { loadsOfWorkspace } from '../../workbench/desks/choices';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
@@ -18,14 +18,15 @@ interface RecipeOfLoadProps extends PlaceProps<'plan'> {
   isOff: boolean;
 }
 
-/** The load of a workspace's bullet, and what of it a plan doesn't say yet. */
+/** The load that the workspace's bullet is shot with by now, and what of it a plan doesn't say yet. */
 export function usePartsOfLoad({ profile, snapshot }: RecipeOfLoadProps['place']) {
-  const load = useDocument((document) => loadOfWorkspace(profile, document, snapshot));
+  const load = useDocument((document) =>
+    loadsOfWorkspace(profile, document, snapshot).find(isPersonalItemVisible),
+  );
   const published = useDocument(({ publishedCharges }) => publishedCharges);
   const known = useMemo(() => load && limitsOfLoad(load, published, snapshot), [load, published, snapshot]);
   const mostGrains = useMemo(() => knownCharge(load, published).published?.mostGrains, [load, published]);
-  const partsIn = (plan: PowderPlan) =>
-    load && isPersonalItemVisible(load) ? partsOfLoad(load, plan, known, mostGrains) : [];
+  const partsIn = (plan: PowderPlan) => (load ? partsOfLoad(load, plan, known, mostGrains) : []);
   return { load, partsIn };
 }
 

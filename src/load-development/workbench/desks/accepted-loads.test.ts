@@ -58,7 +58,7 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     const acceptedLoadProvenance = { bulletWeightGrains: projectile.weightGrains };
     expect(load).toMatchObject({ id: accepted.loadId, bullet, acceptedLoadProvenance });
     expect(load.notes).toBe('Best of all\nAt 41.5 gr Kestrel N 150 you wrote: “Heavy bolt lift”');
-    expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
+    expect(knownOfBullet(load, documents.latest()).bc).toBe(bc);
   }
 
   const loads = [{ ...own, name: 'Confirmed', cartridge: rifle.calibre }];

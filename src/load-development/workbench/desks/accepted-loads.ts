@@ -20,7 +20,7 @@ import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { entriesWithLot } from '../../workflow/loaded-lots';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
-import { loadOfWorkspace } from './choices';
+import { loadsOfWorkspace } from './choices';
 
 /** What was written of the load's own charge. At the loading bench, nobody looks for it in load development. */
 function remarksOnLoad(snapshot: LoadDevelopmentSnapshot, { provenance }: AcceptedLoad): string[] {
@@ -77,7 +77,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       }
       // Under another name it would be another bullet there, without what is known of this one.
       const { snapshot } = workbench.getState();
-      const bullet = loadOfWorkspace(profile, latest, snapshot)?.bullet || projected.load.bullet;
+      const bullet = loadsOfWorkspace(profile, latest, snapshot)[0]?.bullet || projected.load.bullet;
       const { acceptedLoadProvenance, bulletWeightGrains } = projected.load;
       const { published } = knownCharge({ ...projected.load, bullet }, latest.publishedCharges);
       const load = {
@@ -138,7 +138,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
     /** Opens the load in the cabinet where it lacks what a solution needs, with what is known of that already. */
     complete(load: LoadProfile, missingFact: string, measured?: VelocityOfShots): void {
       const entries = {
-        ...knownOfBullet(load, documents.latest().loads),
+        ...knownOfBullet(load, documents.latest()),
         ...(measured &&
           !load.muzzleVelocityFps &&
           entriesWithLot(load, measured, workbench.getState().snapshot)),

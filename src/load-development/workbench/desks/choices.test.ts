@@ -3,11 +3,13 @@ import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-so
 import { createDefaultData } from '../../../document/defaults';
 import { normalizeComponents } from '../../../records/repair/component';
 import { normalizeRifles } from '../../../records/repair/rifle';
+import { drivenOf } from '../../../records/rounds/former-recipes';
 import type { DevelopmentPlan, DevelopmentProjectile } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
 import {
   developmentProjectiles,
   developmentRifles,
+  loadsOfWorkspace,
   loadsWithoutWeight,
   pairInUse,
   projectileLabel,
@@ -37,6 +39,31 @@ test('development begins with the active load’s projectile, also where that lo
     developmentProjectiles(document, none)[0]?.key,
     profile.projectile.key,
     undefined,
+  ]);
+});
+
+test('what a workspace’s bullet is shot with is the load in use or the latest, also one that came of a plan, but none that has another bullet by now', () => {
+  const profile = createWorkspace();
+  const plan = { id: 'plan-1', rifleProjectileProfileId: profile.id } as DevelopmentPlan;
+  const { key } = profile.projectile;
+  const own = { ...exampleLoad, id: key, rifleId: profile.rifle.id, createdAt: '2026-05-01T08:00:00.000Z' };
+  const winner = { ...own, id: 'winner', acceptedLoadProvenance: { planId: plan.id } };
+  const former = { ...drivenOf(own), until: '2026-06-01T08:00:00.000Z' };
+  const remade = { ...winner, id: 'remade', bullet: 'Soft point', formerRecipes: [former] };
+  const idsWith = (lastLoad: string) =>
+    loadsOfWorkspace(
+      profile,
+      {
+        ...createDefaultData(),
+        loads: [own, winner, remade],
+        lastLoads: { [profile.rifle.id]: lastLoad },
+      },
+      { plans: [plan], profiles: [profile] },
+    ).map(({ id }) => id);
+  expect([key, 'winner', 'remade'].map(idsWith)).toEqual([
+    [key, 'winner'],
+    ['winner', key],
+    ['winner', key],
   ]);
 });
 

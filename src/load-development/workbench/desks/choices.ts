@@ -1,10 +1,12 @@
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
-import { activeLoad, activeRifle } from '../../../records/active-pair';
+import { activeLoad, activeRifle, loadsByUse } from '../../../records/active-pair';
 import { assessLoadRifleCompatibility } from '../../../records/cartridges/load-fit';
 import { isAmong, namesOf } from '../../../records/parts/part-names';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
+import { isForOtherBullet, recipeAt } from '../../../records/rounds/former-recipes';
+import { textOf } from '../../../shared/stored-values';
 import { bulletName, NO_MANUFACTURER } from '../../model/plans/workspace';
 import type {
   DevelopmentProjectile,
@@ -87,17 +89,19 @@ export const isOfWorkspace = (
     : load.rifleId === rifle.id && sourceOf(load, document).keys.includes(projectile.key);
 };
 
-/** The load of the cabinet whose projectile a workspace develops, the one in use before others; none once that has left the cabinet. */
-export const loadOfWorkspace = (
+/** An accepted load goes on naming its plan, whatever bullet its owner puts into it later. */
+const hasOtherBullet = (load: LoadProfile): boolean =>
+  load.acceptedLoadProvenance !== undefined && isForOtherBullet(load, recipeAt(load, textOf(load.createdAt)));
+
+/** The cabinet's loads with the projectile that a workspace develops, also those that came of it: the likeliest to be meant first. */
+export const loadsOfWorkspace = (
   profile: RifleProjectileProfile,
   document: LocalData,
   workspaces: Workspaces,
-): LoadProfile | undefined => {
-  const own = document.loads.filter(
-    (load) => !workspaceOf(load, workspaces) && isOfWorkspace(load, profile, document, workspaces),
+): LoadProfile[] =>
+  loadsByUse(document, profile.rifle.id).filter(
+    (load) => isOfWorkspace(load, profile, document, workspaces) && !hasOtherBullet(load),
   );
-  return own.find(({ id }) => id === document.activeLoadId) ?? own[0];
-};
 
 type Parts = Pick<LocalData, 'components' | 'loads'>;
 

@@ -1,4 +1,4 @@
-import { word } from '../../../shared/words';
+import { bareName, word } from '../../../shared/words';
 import {
   type Bullet,
   bulletWithWeight,
@@ -24,7 +24,7 @@ import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
 import { isNamedItself, numberOfName, otherPowderIn, powderKinship } from './powder-names';
-import { replacedPowderIn } from './replaced-powder';
+import { isSaidOfSome, replacedPowderIn } from './replaced-powder';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
@@ -62,7 +62,10 @@ function isNamedByNumber(
   return isAlone || numberNamed(before) === 'charge' || named(own) !== undefined;
 }
 
-function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
+function otherPowderNamed(
+  words: string,
+  { recipe, publishedCharges, alsoOwn = [], bullets = [] }: Beside,
+): Other[] {
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const own = [
@@ -72,9 +75,14 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
     ...alsoOwn,
   ];
   const { shown = '', meant = [] } = otherPowderIn(words, own, powders) ?? {};
-  // Makers of powder make bullets, too: their name alone tells of neither.
+  // Makers of powder make bullets, too: their name alone tells of neither, but for "last ten Harrier" where no bullet is called so.
+  const isOfBullet = () =>
+    [recipe, ...publishedCharges, ...bullets].some(({ bullet }) =>
+      bareName(bullet).includes(bareName(shown)),
+    );
+  const isInSome = () => isSaidOfSome(words, shown) && !isOfBullet();
   const recipes = meant
-    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe))
+    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe) || isInSome())
     .map((powder) => ({ ...recipe, powder }));
   const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];

@@ -43,6 +43,12 @@ const PARTLY = word(
   '(?:reste|moitié|\\d+) avec|(?:resto|mitad|\\d+)(?: de ellos)? con|(?:resto|metade|\\d+) com|(?:resto|metà|\\d+) con',
 );
 
+/** "Last ten Thistle", "Rest: Thistle" */
+const SOME = word(
+  '(?:last|rest|remainder|others?|letzten?|laatste|laaste|sista|siste|sidste|resten)(?: \\S+)?',
+  '(?:dernières?|reste|últim[ao]s|resto|ultim[ei])(?: \\S+)?',
+);
+
 /** Most notes have none of these words, and lists show those of years. */
 const MAY_SAY_SO = new RegExp(
   [WRONG, WRONG_BEHIND, INSTEAD_OF, NOT, INSTEAD, FILLED, PARTLY].join('|'),
@@ -76,6 +82,10 @@ function behind(before: string, own: string): RegExp {
   const names = [name, ...(first.length > 3 ? [first] : [])].map(escaped).join('|');
   return new RegExp(`${before}\\s+(?:${names})(?!${LETTER})`, 'iu');
 }
+
+/** Whether words say nothing else of some rounds than this name: then it tells what is in them. */
+export const isSaidOfSome = (words: string, name: string): boolean =>
+  new RegExp(`(?:${PARTLY}|${SOME})[\\s:]+${escaped(name)}\\s*(?:[,;.)\\n]|$)`, 'iu').test(words);
 
 export interface Replaced {
   /** The words that say so. */

@@ -47,6 +47,10 @@ const BULLETS = 'bullets?|projectiles?|geschosse?|kul(?:a|or|er?)|kogels?|koe[ë
 const CASES = 'brass|cases?|hülsen?|hylso?r|hylser|hulzen|doppies|douilles?|vainas?|bossoli';
 const WEIGH = 'weigh(?:s|ed|ts?)?|wiegen|wogen|väger|veier|wegen|weeg|pèsent|pesan';
 
+const PARTS = new RegExp(`(?<!\\d\\s+)${word(BULLETS, CASES)}`, 'iu');
+/** "New brass is heavier"; but of “two cases”, it may be the powder. */
+export const isSaidOfParts = (words: string): boolean => PARTS.test(words);
+
 /** "Bullets half a grain heavy", "Hülsen wiegen 2 gr mehr": what came on top there is no powder. */
 const OF_PART = new RegExp(
   `${word(`(?:${BULLETS})(?:\\s+(?:are|sind|är|er|zijn|sont|son|${WEIGH}))?`, `(?:${CASES})\\s+(?:${WEIGH})`)}\\s*$`,

@@ -1,6 +1,6 @@
 import { LETTER, word } from '../../../shared/words';
 import { type Around, clausesAround } from './around';
-import { CHARGE } from './charge-names';
+import { CHARGE, isSaidOfParts } from './charge-names';
 import { PUBLISHED_MOST } from './maximum-words';
 import { BEFORE_UNIT, PERCENT, UNIT } from './weight-units';
 
@@ -68,6 +68,16 @@ const ANY_MORE = new RegExp(
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
+const MORE_LAST = new RegExp(`${word(TOO_MUCH, TOO_HEAVY, MORE)}\\s*$`, 'iu');
+const CLAUSE_AND_COMMA = /([^,;.()\n]*),\s*$/;
+const NOTHING_ELSE = new RegExp(`^[\\s-]*${BEFORE_UNIT}${UNIT}\\s*(?:[,;.)\\n]|$)`, 'iu');
+
+/** "A hair heavy, 0.6 gr": a weight alone behind a comma tells how much that was. */
+const isAmountOfMore = ({ before, behind }: Around): boolean => {
+  const [, said = ''] = CLAUSE_AND_COMMA.exec(before) ?? [];
+  return MORE_LAST.test(said) && NOTHING_ELSE.test(behind) && !isSaidOfParts(said);
+};
+
 /** A scale, and what is said of it. */
 export const SCALE = `${word('scales?|balan(?:ce|ça|za)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
@@ -110,6 +120,7 @@ export function isOnTop(around: Amount): boolean {
     ? more !== undefined && before.trim() === '' && behind.slice(more.length).trim() === ''
     : more !== undefined ||
         MORE_BEFORE.test(before) ||
+        isAmountOfMore(around) ||
         (!LESS_BEHIND.test(behind) && clausesAround(around).some((words) => ANY_MORE.test(words)));
 }
 
