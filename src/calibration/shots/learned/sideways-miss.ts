@@ -76,7 +76,7 @@ export function sidewaysMiss(
   }
   const ofMiss = tellingOf(scopeRad, ofScope, solution);
   const miss = ofMiss && tell(ofMiss.told, [scopeRad], ofMiss.shotCount);
-  return miss ? { ...miss, ...ofMiss.beside } : null;
+  return miss ? { ...miss, ...ofMiss.beside, isOfScope: true } : null;
 }
 
 /**

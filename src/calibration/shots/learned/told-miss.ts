@@ -68,6 +68,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   everywhere?: MissEverywhere;
+  /** Sideways, it went farther than any wind sends it: the scope is off. */
+  isOfScope?: boolean;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
   resultsOf?: 'sender' | 'both';
 }
