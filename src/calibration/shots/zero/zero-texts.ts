@@ -22,6 +22,7 @@ import type { HitAtZero } from './found-at-zero';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
 import { toldZero } from './told-zero';
+import { wasTurnedWrongWay } from './turned-wrong-way';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { ZeroResult } from './zero-results';
 import type { SeenTurn } from './zeroing';
@@ -110,11 +111,14 @@ function doubtText(
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
     const { result, word, hitUntil, dialledSince, turn } = zero;
-    const open = dialledSince
-      ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
-      : hitUntil
-        ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
-        : 'Zeroed since?';
+    const open =
+      'shot' in result && wasTurnedWrongWay(document, result)
+        ? `${TURNED_WRONG_WAY} Zeroed since?`
+        : dialledSince
+          ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
+          : hitUntil
+            ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+            : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
     const told = `${missAtZeroText(document, solution, result)} ${since}`;
     return turn ? `${told} ${turnText(document, turn)}` : told;
@@ -138,7 +142,7 @@ function doubtText(
     `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
     otherMiss &&
       `${missText(otherMiss, true)} That was with ${loadOfShot(document, otherMiss)}: the scope may be off.`,
-    turn?.isKnocked && `${knockedText(document, turn)} ${MAY_BE_KNOCKED}`,
+    turn?.isKnocked && knockedText(document, turn),
   ]
     .filter(Boolean)
     .join(' ');
@@ -165,7 +169,7 @@ const scopeThere = (isWithoutIt: boolean): string => (isWithoutIt ? 'the scope' 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
 function turnText(document: LocalData, turn: SeenTurn): string {
   const { missed, result, isKnocked } = turn;
-  if (isKnocked) return `Since then ${knockedText(document, turn)} ${MAY_BE_KNOCKED}`;
+  if (isKnocked) return `Since then ${knockedText(document, turn)}`;
   const { rifles } = document;
   const { rifle } = result.shot.snapshot;
   if (!missed) {
@@ -181,16 +185,22 @@ function turnText(document: LocalData, turn: SeenTurn): string {
   return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} ${then}. Zeroed since?`;
 }
 
-const MAY_BE_KNOCKED = 'The scope may have been knocked.';
+const MISSES_THERE = ', which had hit there, misses';
 
-function knockedText(
-  document: LocalData,
-  { result, isFarther }: Pick<SeenTurn, 'result' | 'isFarther'>,
-): string {
-  const missed = isFarther ? `missed at ${result.shot.target.distanceM} m` : 'which had hit there, misses';
-  const load = `${loadOfShot(document, result)}${isFarther ? ' ' : ', '}${missed}`;
-  return `${load}: ${hitText(result, true)} ${whenFiredText(result.shot)}.`;
+/** What speaks for a knock, and whether a scope that was turned the wrong way explains it. */
+function knockedText(document: LocalData, turn: SeenTurn): string {
+  const { result, isFarther } = turn;
+  const missed = isFarther ? ` missed at ${result.shot.target.distanceM} m` : MISSES_THERE;
+  const cause = wasTurnedWrongWay(document, result) ? TURNED_WRONG_WAY : 'The scope may have been knocked.';
+  return `${missedText(document, result, missed)} ${cause}`;
 }
+
+const missedText = (document: LocalData, result: ShotResult, missed: string): string =>
+  `${loadOfShot(document, result)}${missed}: ${hitText(result, true)} ${whenFiredText(result.shot)}.`;
+
+/** Whoever doesn’t hear that turns the next clicks the wrong way, too. */
+export const TURNED_WRONG_WAY =
+  'The miss before has doubled: the scope was turned the wrong way, or knocked.';
 
 function loadOfShot(document: LocalData, { shot }: ShotResult): string {
   const { load } = shot.snapshot;
@@ -217,7 +227,7 @@ function sinceKnockText(
   const zero = `${solution.inputs.zeroDistanceM} m`;
   const loadName = loadNameIn(document, solution);
   const asOther = isUnseen ? `, if it hits where ${loadOfShot(document, knocked)} does` : '';
-  return `At ${zero}, ${knockedText(document, { result: knocked })} By that, ${loadName} needs ${dialText(elevation, wind)} there${asOther}.`;
+  return `At ${zero}, ${missedText(document, knocked, MISSES_THERE)} By that, ${loadName} needs ${dialText(elevation, wind)} there${asOther}.`;
 }
 
 function besideOtherText(
