@@ -59,6 +59,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   isOfMany?: boolean;
   /** Those clicks follow from all results together: by itself, this one asks for others, or tells of another distance. */
   isOfAll?: boolean;
+  /** By itself, it asks for others: so few shots tell that only partly, and sideways, a wind may have done some of it. */
+  isPartly?: boolean;
   /** The scope was zeroed since: its clicks count from another 0. */
   isOfFormerZero?: boolean;
   /** How much warmer than now it was when the groups were shot that ask for these clicks, while none tells what that changes. */

@@ -47,7 +47,9 @@ test.each([
     for (const load of [MATCH, HUNTING]) {
       expect(isZeroLost(record(), solutionFor(load))).toBe(isKnocked);
       expect(zeroText(record(), solutionFor(load))).toMatch(
-        isKnocked ? /Since then Hunting load missed at 300 m: .* The scope may have been knocked\.$/ : /^$/,
+        isKnocked
+          ? /Since then Hunting load went elsewhere than calculated at 300 m: .* The scope may have been knocked\.$/
+          : /^$/,
       );
     }
   },

@@ -190,7 +190,9 @@ const MISSES_THERE = ', which had hit there, misses';
 /** What speaks for a knock, and whether a scope that was turned the wrong way explains it. */
 function knockedText(document: LocalData, turn: SeenTurn): string {
   const { result, isFarther } = turn;
-  const missed = isFarther ? ` missed at ${result.shot.target.distanceM} m` : MISSES_THERE;
+  const missed = isFarther
+    ? ` went elsewhere than calculated at ${result.shot.target.distanceM} m`
+    : MISSES_THERE;
   const cause = wasTurnedWrongWay(document, result) ? TURNED_WRONG_WAY : 'The scope may have been knocked.';
   return `${missedText(document, result, missed)} ${cause}`;
 }
