@@ -194,7 +194,7 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
     const why = isKnocked
       ? 'A knock moves all loads by the same angle, at every distance.'
       : `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.`;
-    return `${why}\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
+    return `${why}\n\nTo find out, shoot this load there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
   return `${asItStands(zero)}\n\n${howToZero(zero.result.missingClicks)} Only then press ${scalesSetLabel(zero)}: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -1,5 +1,5 @@
 import type { LocalData } from '../../../document/local-data';
-import { knockSeenFarther } from '../learned/knocked-scope';
+import { knockSeenFarther } from '../learned/knock-farther';
 import type { ZeroedPair } from '../scope/sighting';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { SeenTurn } from './zeroing';

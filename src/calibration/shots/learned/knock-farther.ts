@@ -29,18 +29,21 @@ export const knockSeenFarther = rememberedBeside(
   },
 );
 
-/** The last one of each load, the latest first. */
+/** So many tell enough, with all loads. */
+const MOST_GROUPS = 10;
+
+/** The latest first. */
 function lastGroups(document: LocalData, { id }: RifleProfile): ShotResult[] {
   const ledger = flightLedger(document);
-  const ofLoads = new Map<string, ShotResult>();
-  for (const shot of ledger.shotEvents) {
-    const { rifle, load } = shot.snapshot;
-    if (rifle.id !== id || shot.usedAt < (ofLoads.get(load.id)?.shot.usedAt ?? '')) continue;
+  const groups: ShotResult[] = [];
+  const ofRifle = ledger.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
+  for (const shot of ofRifle.sort((one, other) => compareText(other.usedAt, one.usedAt))) {
     const observation = effectiveObservationForShot(ledger, shot.id);
     const result = observation?.observedCorrection && { shot, observation };
-    if (result && !isNoGroup(result)) ofLoads.set(load.id, result);
+    if (result && !isNoGroup(result)) groups.push(result);
+    if (groups.length === MOST_GROUPS) break;
   }
-  return [...ofLoads.values()].sort((one, other) => compareText(other.shot.usedAt, one.shot.usedAt));
+  return groups;
 }
 
 function isMiss(result: ShotResult): boolean {
