@@ -29,8 +29,8 @@ export const knockSeenFarther = rememberedBeside(
   },
 );
 
-/** So many tell enough, with all loads. */
-const MOST_GROUPS = 10;
+/** So many tell enough, with all loads, and each has to be worked out. */
+const MOST_GROUPS = 4;
 
 /** The latest first. */
 function lastGroups(document: LocalData, { id }: RifleProfile): ShotResult[] {
