@@ -71,3 +71,10 @@ test('a load that still hits at the zero, or went as calculated since, ends that
   expect(saysKnocked(record())).toBe(true);
   expect(saysKnocked(withWordOnZero(record(), solutionFor(MATCH), false))).toBe(false);
 });
+
+test('a later group that misses to the other side settles nothing', () => {
+  const { shoot, record, solutionFor } = createHunter();
+  shoot(HUNTING, 300, '-25');
+  shoot(HUNTING, 300, '15');
+  expect(isZeroLost(record(), solutionFor(MATCH))).toBe(true);
+});
