@@ -126,6 +126,24 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { powderChargeGrains: ofLoad } }]);
 });
 
+test('a sheet of another day asks what is in its rounds, where their load has another powder by now', async () => {
+  const { book, documents, server, shown, habit, press } = openWithForm();
+  documents.update((document) => {
+    const [load] = document.loads;
+    const formerRecipes = [{ ...load!, powder: 'Kestrel 41', until: '2026-01-01T10:00:00.000Z' }];
+    return { ...document, loads: [{ ...load!, powder: 'Kestrel 40', formerRecipes }] };
+  });
+  habit.says = 'ANOTHER DAY';
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown).toMatchObject([
+    { message: expect.stringMatching(/had Kestrel 41; by now it is Kestrel 40/) },
+  ]);
+  press('AS IT WAS');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated', powder: 'Kestrel 41' }]);
+});
+
 test('rounds on a photographed sheet are warned of before its import, and once it is taken out again', async () => {
   const { book, documents, server, press } = openBook();
   const sheet = createReloadWorksheetTemplate({

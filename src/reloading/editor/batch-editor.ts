@@ -12,6 +12,7 @@ import { withOneCharge } from '../batch/charge';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
+import { type RecipeThen, recipeThen } from '../batch/recipe-then';
 import { ReloadBatchSaveController } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
@@ -19,7 +20,7 @@ import { sheetBegunFor } from '../book/new-batch';
 import { withCopiesAnswered } from './answered-copies';
 import type { BatchEditorState } from './editor-state';
 import type { BatchInput } from './inputs';
-import { areTwoCharges, createJudge } from './judge-inputs';
+import { areTwoCharges, CHARGE_OF_BATCH, createJudge } from './judge-inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
 import { meetLoads, withPartsSince } from './meet-loads';
@@ -214,6 +215,17 @@ export function createBatchEditor(
     edit(batch, { held: { ...held, compared, recipe: { ...held.recipe, ...parts } } });
   }
 
+  const isChargeTyped = () => CHARGE_OF_BATCH.some((key) => store.getState().entered.has(key));
+
+  function ofDay(): RecipeThen | undefined {
+    const document = documents.latest();
+    const { batch, held } = store.getState();
+    const load = document.loads.find(({ id }) => id === batch.loadId);
+    const rounds = held?.recipe ?? recipeOf({ ...findBatchRow(document, opened.id) });
+    const charged = { ...rounds, powderChargeGrains: batch.powderChargeGrains ?? 0 };
+    return load && recipeThen(charged, load, batch.loadedAt, isChargeTyped() ? ['powderChargeGrains'] : []);
+  }
+
   // Also while it is off the screen: it must show at once what is there when it comes back.
   const stopListening = documents.subscribe(({ document }, before) => {
     if (document.reloadBatches !== before.document.reloadBatches) {
@@ -316,6 +328,26 @@ export function createBatchEditor(
       const held = row?.loadId === load.id ? null : { recipe, compared: recipeOf(load), recorded: ofRow };
       confirmed.clear();
       edit(isNew ? recorded.base : { ...batch, loadId: load.id }, { held });
+    },
+
+    /** What there is to ask of the day that was entered, where the load had something else then. */
+    recipeThen(): RecipeThen | undefined {
+      const { batch, held, isBegun } = store.getState();
+      const isOfDay = isBegun || batch.loadedAt !== recorded.base.loadedAt;
+      return isOfDay && held?.saidOfDay !== batch.loadedAt ? ofDay() : undefined;
+    },
+
+    /** Whether the rounds are as their load was on that day. */
+    sayOfDay(isAsThen: boolean): void {
+      const said = ofDay();
+      const { loadedAt: saidOfDay } = store.getState().batch;
+      holdInstead(said && isAsThen ? partsOf(said.then) : {});
+      const { batch, held, isBegun } = store.getState();
+      const { powderChargeGrains } = said && isAsThen && !isChargeTyped() ? said.then : batch;
+      const charged = { ...batch, powderChargeGrains };
+      edit(withOneCharge(charged, batch, { opened: recorded.base, isBegun }), {
+        held: held && { ...held, saidOfDay },
+      });
     },
 
     /** Its owner still loads what the batch was begun with, whatever its load says by now. */

@@ -28,7 +28,7 @@ import { unknownCharges } from './held-powder';
 import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
-const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+export const CHARGE_OF_BATCH: readonly string[] = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
 
 /** Where it belongs what words say of the rounds that they stand at, whichever form of the batch is open. */
 function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFields {

@@ -813,6 +813,59 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(charge()).toBe('42,1');
 });
 
+/** Its load has got another powder and bullet since Christmas. */
+function openWithNewParts() {
+  const now = {
+    powder: 'Osprey 60',
+    bullet: 'Vela Varmint',
+    bulletWeightGrains: 120,
+    powderChargeGrains: 46,
+  };
+  const former = {
+    powder: 'Kestrel 40',
+    bullet: 'Vela ELR',
+    bulletWeightGrains: 140,
+    powderChargeGrains: 40.5,
+  };
+  const formerRecipes = [{ ...former, until: '2026-01-01T10:00:00.000Z' }];
+  const loads = PAIR.loads!.map((load) => ({ ...load, ...now, formerRecipes }));
+  return startApp(scratchDatabases(), [], { loads });
+}
+
+test.each([
+  ['AS IT WAS', { powder: 'Kestrel 40', bulletWeightGrains: 140, powderChargeGrains: 40.5 }],
+  ['AS IT IS NOW', { powder: 'Osprey 60', bulletWeightGrains: 120, powderChargeGrains: 46 }],
+])(
+  'a box that is written down after its load was changed asks once what is in it: %s',
+  async (says, held) => {
+    const { documents } = openWithNewParts();
+    type('Lot / batch', 'Xmas');
+    expect(screen.queryByText(/When these rounds were loaded/)).toBeNull();
+    type('Date loaded', '2025-12-27');
+    screen.getByText(
+      /the load had 40.5.gr Kestrel 40, 140 gr Vela ELR; by now it is 46.gr Osprey 60, 120 gr Vela Varmint\. Which/,
+    );
+    await press(says);
+    await press('SAVE QUICK BASIC BATCH');
+    expect(documents.latest().reloadBatches).toMatchObject([held]);
+  },
+);
+
+test('a stored batch whose date turns out to be an earlier one asks the same', async () => {
+  const { documents, open } = openWithNewParts();
+  type('Lot / batch', 'Xmas');
+  await press('SAVE QUICK BASIC BATCH');
+  const [{ id } = { id: '' }] = batchRows(documents.latest());
+  await act(async () => open(id));
+  type('Date loaded', '2025-12-27');
+  screen.getByText(/the load had 40\.5 gr Kestrel 40, 140 gr Vela ELR; by now/);
+  await press('AS IT WAS');
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { powder: 'Kestrel 40', bulletWeightGrains: 140, powderChargeGrains: 40.5, loadedAt: '2025-12-27' },
+  ]);
+});
+
 test('what a form was begun with stays together, and its owner chooses where the load has another recipe by now', async () => {
   const { documents } = openPage();
   const change = (recipe: Partial<LoadProfile>) =>

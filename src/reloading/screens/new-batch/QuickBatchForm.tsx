@@ -17,7 +17,8 @@ import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { useEvent } from '../../../ui/use-event';
-import { asHeldNow, otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
+import { AS_IT_IS_NOW, AS_IT_WAS, recipeThen } from '../../batch/recipe-then';
+import { asHeldNow, otherRecipeNotice, recipeOf, type SeenRecipe } from '../../batch/seen-recipe';
 import {
   type BegunQuickForm,
   begunQuickForms,
@@ -122,7 +123,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     onEnter: (key, text) =>
       keep({
         typed: { ...typed, [key]: text },
-        held: { recipe, compared },
+        held: { recipe, compared, saidOfDay: held?.saidOfDay },
         moved: { ...moved, [key]: undefined },
       }),
   });
@@ -169,6 +170,13 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
   }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
   const otherRecipe = held && otherRecipeNotice(held, now);
+  const typedParts = [
+    ...(typed.powder === undefined ? [] : (['powder'] as const)),
+    ...(typed.charge === undefined ? [] : (['powderChargeGrains'] as const)),
+  ];
+  const ofDay = held?.saidOfDay === texts.date ? undefined : recipeThen(recipe, load, texts.date, typedParts);
+  const sayOfDay = (said: SeenRecipe) =>
+    keep({ typed, held: { recipe: said, compared, saidOfDay: texts.date }, moved });
   const bar = otherRecipe
     ? {
         error: otherRecipe,
@@ -178,10 +186,16 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
-    : {
-        save: { label: 'SAVE QUICK BASIC BATCH', onPress: save },
-        cancel: isBlank ? undefined : { label: 'ANOTHER BATCH', onPress: onBegin },
-      };
+    : ofDay
+      ? {
+          error: ofDay.message,
+          save: { label: AS_IT_WAS, onPress: () => sayOfDay(ofDay.then) },
+          cancel: { label: AS_IT_IS_NOW, onPress: () => sayOfDay(recipe) },
+        }
+      : {
+          save: { label: 'SAVE QUICK BASIC BATCH', onPress: save },
+          cancel: isBlank ? undefined : { label: 'ANOTHER BATCH', onPress: onBegin },
+        };
   return (
     <Form bar={bar} form={form}>
       <View style={cardStyles.recordCard}>
