@@ -75,6 +75,8 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   round?: RoundBeside;
   /** The other load that has exactly these rounds, and the way of what was typed to that. */
   madeBy?: { name: string; move(): void };
+  /** What there is to ask where these words name another load's rounds. */
+  otherLoadIn?(at: 'lot' | 'notes'): Doubt | undefined;
   /** A batch of this lot and day that is there already: paper is easily typed off twice, and only its lot stands on a box. */
   twin?: ReloadBatchRow;
   /** The other load that this one is of, for the same rifle; empty for the form's own. */
@@ -121,7 +123,7 @@ function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy'>,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy' | 'otherLoadIn'>,
 ): KnownOfQuick => {
   const typed = [
     readNumber(form.charge),
@@ -193,12 +195,14 @@ const OF_SOME = orNotKnown({
 const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
 
 const LOT = besideRounds(orHeld(nameDoubt, HELD));
+const NOTES = besideRounds(orHeld(notesDoubt, HELD));
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
-    doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
+    doubt: (name: string, known: KnownOfQuick) =>
+      known.otherLoadIn?.('lot') ?? LOT.doubt(name, known) ?? twinDoubt(known),
   },
   { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
   {
@@ -228,7 +232,7 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
-    ...besideRounds(orHeld(notesDoubt, HELD)),
+    doubt: (notes: string, known: KnownOfQuick) => known.otherLoadIn?.('notes') ?? NOTES.doubt(notes, known),
     counted: ({ typed: [ofAll, ofSome] }: KnownOfQuick) =>
       ofAll === null ? undefined : countedAs(HELD, ofAll, ofSome),
   },

@@ -36,6 +36,8 @@ export interface BatchEditorPorts {
   unsavedForms: UnsavedForms;
   /** The batch is just being begun with this: its charge is the load's, and nobody has said yet that it is loaded. */
   begunWith?: HeldRecipe;
+  /** Its owner says that its rounds are another load's. */
+  giveTo?: (load: LoadProfile) => void;
 }
 
 interface Recorded {
@@ -52,7 +54,7 @@ interface Recorded {
  * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
-  { documents, unsavedForms, begunWith }: BatchEditorPorts,
+  { documents, unsavedForms, begunWith, giveTo = () => {} }: BatchEditorPorts,
   opened: ReloadRecordBatch,
   problemsOf: BatchProblems,
 ) {
@@ -124,6 +126,7 @@ export function createBatchEditor(
     storedBatch,
     knownIn,
     confirmed,
+    giveTo,
   });
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */

@@ -5,6 +5,7 @@ import { readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { namesNothing } from '../../records/charges/names/which-powder';
+import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -26,6 +27,7 @@ import { type BatchEditorState, inputText } from './editor-state';
 import { CHARGES, entryValueInput } from './entry-form';
 import { unknownCharges } from './held-powder';
 import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
+import { otherLoadDoubt } from './other-load';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 export const CHARGE_OF_BATCH: readonly string[] = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
@@ -72,10 +74,12 @@ interface Beside {
   knownIn: (document: LocalData) => KnownCharge;
   /** The doubtful texts that the user said are right, by the input's key. */
   confirmed: ReadonlyMap<string, unknown>;
+  /** The rounds are of this load. */
+  giveTo: (load: LoadProfile) => void;
 }
 
 /** Says what there is to ask of a sheet's inputs, once they are left, and what stands at them. */
-export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, confirmed }: Beside) {
+export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, confirmed, giveTo }: Beside) {
   const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(stateOf(), input));
 
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
@@ -180,6 +184,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     return answered?.message === doubt?.message ? undefined : doubt;
   }
 
+  const namesOtherLoad = ({ key }: BatchInput): Doubt | undefined =>
+    key === 'lot' || key === 'notes' ? otherLoadDoubt(stateOf().batch, key, latest(), giveTo) : undefined;
+
   return {
     /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
     unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
@@ -195,7 +202,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       const asOffered = (told: FieldProblem | undefined) =>
         askedOfCharge(told, grainsIn(input), ofRounds(input), (typed) => grainsTyped(input, typed));
       if (problem || isConfirmed) return asOffered(withTooMuch(problem, grainsIn(input), knownIn(latest())));
-      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
+      const doubt =
+        (isSettled ? undefined : namesOtherLoad(input)) ??
+        wordsDoubt(input) ??
+        (isSettled ? undefined : besideLoadDoubt(input, text));
       return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
     },
 

@@ -311,6 +311,59 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+/** Two rifles for which the same powder has two maxima: yesterday's is in use. */
+function openWithTwoRifles() {
+  const loads = [
+    { name: 'Declan 168', cartridge: '.308 Winchester', bullet: 'Norrby HPBT', bulletWeightGrains: 168 },
+    { name: 'Paper', cartridge: '6.5 Creedmoor', bullet: 'Vela ELR', bulletWeightGrains: 140 },
+  ].map((each, i) => ({
+    ...{ ...PAIR.loads![0]!, ...each, id: `load-${i + 1}`, rifleId: `rifle-${i + 1}` },
+    ...{ powder: 'Kestrel 40', powderChargeGrains: [42, 40.5][i]! },
+  }));
+  const rifles = ['Sauer 100', 'Creed'].map((name, i) => ({
+    ...{ ...PAIR.rifles![0]!, id: `rifle-${i + 1}`, name, caliber: loads[i]!.cartridge },
+  }));
+  const opened = startApp(scratchDatabases(), [], { rifles, loads });
+  opened.documents.update((document) =>
+    withMaximumOfBook(loads[1]!, 41.5)(withMaximumOfBook(loads[0]!, 44.2)(document)),
+  );
+  return opened;
+}
+
+test.each([
+  ['Lot / batch', 'Creed 13 Jan'],
+  ['Measurements and notes', '140 ELR for the Creedmoor'],
+])('rounds that are named after another rifle under “%s” are held to its maximum', async (field, words) => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', '13 Jan');
+  type(field, words);
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(/reads like rounds of Paper for Creed, and they are kept with Declan 168 for Sauer 100/);
+  await press('PAPER FOR CREED');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(/42 gr exceeds the published maximum of 41\.5 gr/);
+  expect(documents.latest().reloadBatches).toEqual([]);
+});
+
+test('rounds that are of their load whatever they are called ask that once', async () => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', 'Creed 13 Jan');
+  type('Measurements and notes', 'shot beside the Creed');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('DECLAN 168 FOR SAUER 100');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-1', lot: 'Creed 13 Jan' }]);
+});
+
+test('a sheet that is filled in under the load of yesterday asks the same', async () => {
+  const { documents } = openWithTwoRifles();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'Creed 13 Jan');
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('PAPER FOR CREED');
+  screen.getByText('Load: Paper for Creed');
+});
+
 test.each([50, 41])(
   'whoever empties the charge of a quick batch is asked, where %d gr is the most that is published',
   async (mostGrains) => {

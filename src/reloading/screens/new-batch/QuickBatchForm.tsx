@@ -38,6 +38,7 @@ import {
   quickBatchRefusal,
   twinOfQuick,
 } from '../../book/quick-batch';
+import { otherLoadDoubt } from '../../editor/other-load';
 import { createReloading } from '../../reloading';
 import { LoadInWords } from '../LoadInWords';
 import { useKnownForBatch } from '../use-known-for-batch';
@@ -117,6 +118,8 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     subject: knownOfQuick(known, texts, {
       ...{ asLoad: ofLoad, moved, twin, twinsLoad },
       madeBy: madeBy && { name: nameOfMade, move: () => moveTo(madeBy) },
+      otherLoadIn: (at) =>
+        otherLoadDoubt({ ...texts, loadId: load.id }, at, documents.latest(), (other) => moveTo(other)),
     }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
