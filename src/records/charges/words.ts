@@ -2,6 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { isOfGrams, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
+import type { PerhapsHeld } from './held-rounds';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
 import { saidWords } from './maximum-in-words';
 import { isSold } from './names/made-powders';
@@ -314,8 +315,10 @@ export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
   of && (tooMuchOfNamed(words, ofLoad, of) ?? unknownNamed(words, of))?.powder;
 
 /** The same of a bullet. */
-export const bulletByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
-  of && tooMuchOfNamed(words, ofLoad, of)?.bullet;
+export function bulletByWords(words: string, { of, ofLoad }: KnownBesideWords): PerhapsHeld {
+  const { bullet, meantBullet } = (of && tooMuchOfNamed(words, ofLoad, of)) ?? {};
+  return { otherBullet: bullet, meantBullet };
+}
 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {

@@ -8,6 +8,7 @@ import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../re
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
+import type { Bullet } from '../../records/parts/bullet-names';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
@@ -77,6 +78,8 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   madeBy?: { name: string; move(): void };
   /** What there is to ask where these words name another load's rounds. */
   otherLoadIn?(at: 'lot' | 'notes'): Doubt | undefined;
+  /** The rounds have this one, and no field of the form says so. */
+  takeBullet?(bullet: Bullet): void;
   /** A batch of this lot and day that is there already: paper is easily typed off twice, and only its lot stands on a box. */
   twin?: ReloadBatchRow;
   /** The other load that this one is of, for the same rifle; empty for the form's own. */
@@ -123,7 +126,10 @@ function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy' | 'otherLoadIn'>,
+  ofLoad: Pick<
+    KnownOfQuick,
+    'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy' | 'otherLoadIn' | 'takeBullet'
+  >,
 ): KnownOfQuick => {
   const typed = [
     readNumber(form.charge),
@@ -144,8 +150,10 @@ export const knownOfQuick = (
 };
 
 const besideRounds = (judge: typeof nameDoubt) => ({
-  doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>
-    judge(words, { ...known, ofLoad: ofRounds || known.ofLoad }),
+  doubt(words: string, { ofRounds, takeBullet, ...known }: KnownOfQuick) {
+    const bullet = (bullet: Bullet) => ({ leads: () => takeBullet?.(bullet) });
+    return orHeld(judge, { ...HELD, bullet })(words, { ...known, ofLoad: ofRounds || known.ofLoad });
+  },
 });
 
 const POWDER = textField('powder', 'Powder');
@@ -194,8 +202,8 @@ const OF_SOME = orNotKnown({
 
 const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
 
-const LOT = besideRounds(orHeld(nameDoubt, HELD));
-const NOTES = besideRounds(orHeld(notesDoubt, HELD));
+const LOT = besideRounds(nameDoubt);
+const NOTES = besideRounds(notesDoubt);
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },

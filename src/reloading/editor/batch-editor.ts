@@ -333,10 +333,11 @@ export function createBatchEditor(
       edit(isNew ? recorded.base : { ...batch, loadId: load.id }, { held });
     },
 
-    /** What there is to ask of the day that was entered, where the load had something else then. */
+    /** What there is to ask of the day or load that was chosen for the batch, where that had something else then. */
     recipeThen(): RecipeThen | undefined {
       const { batch, held, isBegun } = store.getState();
-      const isOfDay = isBegun || batch.loadedAt !== recorded.base.loadedAt;
+      const { base } = recorded;
+      const isOfDay = isBegun || batch.loadedAt !== base.loadedAt || batch.loadId !== base.loadId;
       return isOfDay && held?.saidOfDay !== batch.loadedAt ? ofDay() : undefined;
     },
 
@@ -357,7 +358,7 @@ export function createBatchEditor(
     keepRecipe(): void {
       const { held, batch } = store.getState();
       const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
-      if (held && load) show({ held: { ...held, compared: recipeOf(load) } });
+      if (held && load) show({ held: { ...held, compared: recipeOf(load), saidOfDay: batch.loadedAt } });
     },
 
     /** They hold what the load says by now. */
@@ -366,7 +367,7 @@ export function createBatchEditor(
       const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
       if (!held || !load) return;
       confirmed.clear();
-      edit(batch, { held: withPartsSince(held, recipeOf(load)) });
+      edit(batch, { held: { ...withPartsSince(held, recipeOf(load)), saidOfDay: batch.loadedAt } });
     },
 
     /** What the charge of its rounds is held to. */

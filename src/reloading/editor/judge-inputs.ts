@@ -26,7 +26,7 @@ import {
 import { type BatchEditorState, inputText } from './editor-state';
 import { CHARGES, entryValueInput } from './entry-form';
 import { unknownCharges } from './held-powder';
-import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
+import { type BatchInput, bulletInstead, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 import { otherLoadDoubt } from './other-load';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
@@ -42,7 +42,7 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
         unknown: CHARGES.unknown,
         whoHold: 'IT HOLDS',
       }
-    : CHARGES;
+    : { ...CHARGES, bullet: bulletInstead };
 }
 
 /** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */

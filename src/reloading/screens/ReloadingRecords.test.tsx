@@ -345,6 +345,45 @@ test.each([
   expect(documents.latest().reloadBatches).toEqual([]);
 });
 
+test.each([
+  [async () => {}, 'Lot / batch', 'SAVE QUICK BASIC BATCH'],
+  [() => press('ENTER IN APP — INDIVIDUAL ROUNDS'), 'Lot / batch name', 'SAVE BATCH OFFLINE'],
+])('rounds with the bullet that their name tells are held to its maximum', async (begin, field, save) => {
+  const { documents } = openPage();
+  const [load] = documents.latest().loads;
+  const made = { ...load!, powder: 'Kestrel 40', bullet: 'Vela SP', bulletWeightGrains: 120 };
+  const heavier = { ...made, bullet: 'Norrby HPBT', bulletWeightGrains: 140 };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook(heavier, 41)(withMaximumOfBook(made, 44)({ ...document, loads: [made] })),
+    ),
+  );
+  await begin();
+  type(field, '140 Norrby HPBT, Sat');
+  await press(save);
+  screen.getByText(/with that no more than 41 gr is published/);
+  await press('IT IS 140 GR NORRBY HPBT');
+  screen.getByText(/41.5 gr exceeds the published maximum of 41 gr/);
+  expect(documents.latest().reloadBatches).toEqual([]);
+  const keep = screen.getByRole('button', { name: /^Keep 41.5 as/ });
+  await act(async () => void fireEvent.click(keep));
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { bullet: 'Norrby HPBT', bulletWeightGrains: 140, powderChargeGrains: 41.5 },
+  ]);
+});
+
+test('what is typed while it is asked whose rounds they are goes along', async () => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', 'Creed 13 Jan');
+  await press('SAVE QUICK BASIC BATCH');
+  type('Rounds', '50');
+  type('Powder charge', '41');
+  await press('PAPER FOR CREED');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('Keep 41 as Powder charge');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', rounds: 50 }]);
+});
+
 test('rounds that are of their load whatever they are called ask that once', async () => {
   const { documents } = openWithTwoRifles();
   type('Lot / batch', 'Creed 13 Jan');

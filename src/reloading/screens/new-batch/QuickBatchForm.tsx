@@ -6,6 +6,8 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { loadMadeSo } from '../../../records/charges/beside-own-loads';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
+import type { Bullet } from '../../../records/parts/bullet-names';
+import { bulletOf } from '../../../records/parts/surely-called';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
@@ -110,6 +112,20 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     loadMadeSo(readNumber(texts.charge) ?? 0, texts.powder, seenLoad, loads),
   );
   const nameOfMade = useDocument((document) => (madeBy ? loadBesideOthers(document, madeBy.id) : ''));
+  // Somebody may type on before they answer a question: what is typed by then goes along.
+  /** What was typed is of another load. */
+  const moveTo = useEvent((other: LoadProfile) => {
+    const ports = { document: documents.latest(), dialogs: platform.dialogs };
+    settleQuickMove(other, { name, loadId: load.id, typed, held }, ports, ({ typed, ...beside }) => {
+      unsaved.keep(nextQuickForm(unsaved, other.id), { ...typed, ...beside, loadId: other.id });
+      unsaved.keep(name, null);
+      setBegun({ name, loadId: load.id, typed: {} });
+      beginQuickBatch(other.id);
+    });
+  });
+  const takeBullet = useEvent((bullet: Bullet) =>
+    keep({ typed, held: { ...held, recipe: { ...recipe, ...bulletOf(bullet) }, compared }, moved }),
+  );
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
@@ -118,8 +134,8 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     subject: knownOfQuick(known, texts, {
       ...{ asLoad: ofLoad, moved, twin, twinsLoad },
       madeBy: madeBy && { name: nameOfMade, move: () => moveTo(madeBy) },
-      otherLoadIn: (at) =>
-        otherLoadDoubt({ ...texts, loadId: load.id }, at, documents.latest(), (other) => moveTo(other)),
+      otherLoadIn: (at) => otherLoadDoubt({ ...texts, loadId: load.id }, at, documents.latest(), moveTo),
+      takeBullet,
     }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
@@ -139,7 +155,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   }
   function takeNow() {
     const { charge: _, powder: __, ...others } = typed;
-    keep({ typed: others, held: { recipe: now, compared: now } });
+    keep({ typed: others, held: { recipe: now, compared: now, saidOfDay: texts.date } });
   }
   function goOnWith(form: BegunQuickForm) {
     if (form.loadId === load.id) onGoOn(form.name);
@@ -147,16 +163,6 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
       showQuickFormFirst(unsaved, form);
       beginQuickBatch(form.loadId);
     }
-  }
-  /** What was typed is of another load. */
-  function moveTo(other: LoadProfile) {
-    const ports = { document: documents.latest(), dialogs: platform.dialogs };
-    settleQuickMove(other, { name, loadId: load.id, typed, held }, ports, ({ typed, ...beside }) => {
-      unsaved.keep(nextQuickForm(unsaved, other.id), { ...typed, ...beside, loadId: other.id });
-      unsaved.keep(name, null);
-      setBegun({ name, loadId: load.id, typed: {} });
-      beginQuickBatch(other.id);
-    });
   }
   function takeAlong(form: BegunQuickForm) {
     const ports = { document: documents.latest(), dialogs: platform.dialogs };
@@ -185,7 +191,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
         error: otherRecipe,
         save: {
           label: 'KEEP MINE',
-          onPress: () => keep({ typed, held: { recipe, compared: now }, moved }),
+          onPress: () => keep({ typed, held: { recipe, compared: now, saidOfDay: texts.date }, moved }),
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
