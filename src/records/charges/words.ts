@@ -44,6 +44,8 @@ export interface KnownBesideWords
     'ofLoad' | 'ofOther' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit' | 'of' | 'answers'
   > {
   published?: Maximum;
+  /** What they were all loaded with, where `ofLoad` is the most that was weighed in any of them. */
+  ofBatch?: number;
   /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
   isFound?: boolean;
   /** The words may be about rounds with several charges, of which `ofLoad` is one. */
@@ -320,11 +322,15 @@ export function bulletByWords(words: string, { of, ofLoad }: KnownBesideWords): 
   return { otherBullet: bullet, meantBullet };
 }
 
+/** Charges that were thrown or weighed alike differ by so much. */
+const AS_WEIGHED = 1.01;
+
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, published } = known;
+  const { ofLoad, published, ofBatch = 0 } = known;
   const words = withoutNames(name, known);
-  const charge = ofLoad > 0 ? chargeBeside(words, ofLoad, besideWords(words, known)) : undefined;
+  const told = ofLoad <= ofBatch * AS_WEIGHED ? ofBatch : ofLoad;
+  const charge = ofLoad > 0 ? chargeBeside(words, told, besideWords(words, known)) : undefined;
   return (
     aboveDoubt(name, known) ??
     namedDoubt(name, known) ??

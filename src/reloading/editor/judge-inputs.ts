@@ -177,7 +177,12 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const doubtOf = orHeld(input.wordsDoubt ?? weightDoubt, fieldsOfCharge(state.batch, input));
     const known = knownIn(latest());
     const doubtBeside = (text: string, grains = 0) =>
-      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad, isFound: !!state.batch.grainsOfSome });
+      doubtOf(text, {
+        ...known,
+        ofLoad: grains || known.ofLoad,
+        ofBatch: state.batch.powderChargeGrains ?? 0,
+        isFound: !!state.batch.grainsOfSome,
+      });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;

@@ -905,6 +905,27 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(charge()).toBe('42,1');
 });
 
+test.each([
+  // A scale is never quite the same.
+  ['43.1', undefined],
+  ['44.5', 'THEY HOLD 43 GR'],
+])('a batch that is called “43.0” can be saved with a round of %s gr', async (weighed, answer) => {
+  const { documents } = openPage();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'Sat 43.0');
+  type('Batch powder charge (gr)', '43.0');
+  for (const [i, charge] of ['43.0', weighed].entries()) {
+    fireEvent.change(screen.getAllByLabelText(/^Powder charge \(gr\)/)[i]!, { target: { value: charge } });
+  }
+  await press('SAVE BATCH OFFLINE');
+  if (answer) await press(answer);
+  // Its load has less.
+  for (const keep of screen.queryAllByRole('button', { name: /^Keep / })) {
+    await act(async () => void fireEvent.click(keep));
+  }
+  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Sat 43.0', powderChargeGrains: 43 }]);
+});
+
 /** Its load has got another powder and bullet since Christmas. */
 function openWithNewParts() {
   const now = {
