@@ -184,6 +184,16 @@ const lackOfRounds = rememberedOfBatch((row, document): string =>
   ),
 );
 
+/** What is asked of all these batches alike, with answers that hold for all of them: a name that may mean another powder stands on many boxes. */
+export function askedOfAll(rows: readonly ReloadBatchRow[], document: Held): WordsNotice | undefined {
+  const [first, ...others] = rows.map((row) => askedAtBatch(row, document));
+  const [asked, ...more] = first ?? [];
+  const isAsked = ([one, ...rest]: WordsNotice[]) => one?.message === asked?.message && rest.length === 0;
+  // Whether a charge was compared is said of each by itself.
+  const isKept = asked?.answers?.every(({ keeps }) => keeps.length > 0 && !keeps.includes(asked.message));
+  return isKept && more.length === 0 && others.every(isAsked) ? asked : undefined;
+}
+
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
   const own = new Map(

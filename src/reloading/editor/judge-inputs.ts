@@ -4,6 +4,7 @@ import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
+import { distinctPowders } from '../../records/charges/names/powder-question';
 import { namesNothing } from '../../records/charges/names/which-powder';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -112,6 +113,20 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     return { kept: `KEEP ${text}`, ...doubt, answers: [ofLoad, ...(doubt.answers ?? [])] };
   }
 
+  /** A load that names no powder is held to the least that any takes: its sheet has no field for the one that is in the rounds. */
+  function orWhichPowder(doubt: Doubt | undefined, text: string): Doubt | undefined {
+    const { powder = '', of } = knownIn(latest());
+    if (doubt?.answers?.length !== 0 || !namesNothing(powder) || !of) return doubt;
+    const answers = distinctPowders(of.publishedCharges.filter(({ powder }) => !namesNothing(powder))).map(
+      (name) => ({
+        label: `IT IS ${name.toUpperCase()}`,
+        keeps: [],
+        into: [{ field: CHARGES.powder, text: name }],
+      }),
+    );
+    return answers.length > 0 ? { kept: `KEEP ${text}`, ...doubt, answers } : doubt;
+  }
+
   /** Whether the batch goes to another load than it was begun or saved under. */
   function isMoved(): boolean {
     const { batch, isBegun } = stateOf();
@@ -154,7 +169,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (ofJar(input) ??
-          orPowderOfLoad(typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }), text) ??
+          orWhichPowder(
+            orPowderOfLoad(typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }), text),
+            text,
+          ) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))

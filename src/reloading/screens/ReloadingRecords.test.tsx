@@ -926,6 +926,23 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Sat 43.0', powderChargeGrains: 43 }]);
 });
 
+test('a sheet whose load names no powder can be told which one is in its rounds', async () => {
+  const { documents } = openPage();
+  const made = { ...documents.latest().loads[0]!, bullet: 'Vela ELR', bulletWeightGrains: 140 };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook({ ...made, powder: 'Torrente 40' }, 41.5)({ ...document, loads: [made] }),
+    ),
+  );
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'A');
+  fireEvent.change(screen.getAllByLabelText(/^Powder charge \(gr\)/)[0]!, { target: { value: '42.3' } });
+  await press('SAVE BATCH OFFLINE');
+  screen.getByText(/No powder is named for 42.3 gr. Which one is it\?/);
+  await press('IT IS TORRENTE 40');
+  screen.getByText(/42.3 gr exceeds the published maximum of 41.5 gr/);
+});
+
 /** Its load has got another powder and bullet since Christmas. */
 function openWithNewParts() {
   const now = {

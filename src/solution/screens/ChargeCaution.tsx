@@ -1,5 +1,6 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { activeLoad } from '../../records/active-pair';
+import { answerTo, withConfirmed } from '../../records/called-right';
 import { createFormRequests } from '../../records/form-requests';
 import { findBatchRow } from '../../reloading/batch/stored-batches';
 import {
@@ -8,6 +9,7 @@ import {
   isToldWith,
   type RoundsCaution,
 } from '../../reloading/book/rounds-at-hand';
+import { askedOfAll } from '../../reloading/editor/batch-notices';
 import { createReloading } from '../../reloading/reloading';
 import { roundsSpent } from '../../reloading/screens/rounds-spent';
 import { createRoundsBeingShot } from '../rounds-being-shot';
@@ -38,6 +40,8 @@ export function ChargeCaution({ only, ...look }: ChargeCautionProps) {
     const load = activeLoad(document);
     // A photographed sheet may wait to be one.
     const batches = batchIds?.filter((id) => findBatchRow(document, id)) ?? [];
+    const rows = batches.flatMap((id) => findBatchRow(document, id) ?? []);
+    const asked = askedOfAll(rows, document);
     const what = batchId && findBatchRow(document, batchId) ? 'BATCH' : 'PHOTO';
     platform.dialogs.show({
       title: title ?? load?.name ?? '',
@@ -60,6 +64,10 @@ export function ChargeCaution({ only, ...look }: ChargeCautionProps) {
                   navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
               }
             : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: document.activeLoadId }) },
+        ...(asked?.answers ?? []).map(({ label, keeps }) => ({
+          label,
+          onPress: () => documents.update(withConfirmed(keeps.map((each) => answerTo(each, asked!.words)))),
+        })),
         ...(batches.length > 0 ? [roundsSpent(core, batches)] : []),
       ],
     });
