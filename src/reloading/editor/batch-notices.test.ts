@@ -14,7 +14,7 @@ import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { askedAtBatch, askedOfAll, chargeNotice, lackAtBatch, tooMuchNotice } from './batch-notices';
+import { askedAtBatch, chargeNotice, keptOfOtherPowder, lackAtBatch, tooMuchNotice } from './batch-notices';
 
 test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
@@ -43,11 +43,9 @@ test('whether a new name means the powder of many boxes is asked once for all of
     ),
   );
   documents.update(withMaximumOfBook({ ...load, powder: 'Zadorra' }, 39.5));
-  const asked = () => askedOfAll(batchRows(documents.latest()), documents.latest());
-  const { words, answers = [] } = asked()!;
-  expect(answers.map(({ label }) => label)).toEqual(['NO, IT IS ZADORRA', 'YES, ANOTHER POWDER']);
-  documents.update(withConfirmed(answers[1]!.keeps.map((each) => answerTo(each, words))));
-  expect(asked()).toBeUndefined();
+  const kept = () => keptOfOtherPowder(batchRows(documents.latest()), documents.latest());
+  documents.update(withConfirmed(kept()!));
+  expect(kept()).toBeUndefined();
   expect(batchRows(documents.latest()).map((row) => tooMuchNotice(row, documents.latest()))).toEqual([
     '',
     '',
