@@ -24,11 +24,19 @@ export interface Barrel extends BarrelName {
   isRebarrelled?: boolean;
 }
 
-/** One that the rifle had, and until when. */
-export interface FormerBarrel extends Barrel {
+/** Until when something was on a rifle. */
+export interface OnUntil {
   until: string;
   /** When that was written down, where a clock was ahead while somebody shot: `until` only comes after those shots then. */
   enteredAt?: string;
+  /** Its owner has said so. Else that is only when somebody wrote it down. */
+  isSaid?: boolean;
+  /** When they did: what was shot later, they said nothing of. Older releases don’t say. */
+  saidAt?: string;
+}
+
+/** One that the rifle had. */
+export interface FormerBarrel extends Barrel, OnUntil {
   /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
   /** It was worn, and the next one is just like it: what looks the same later isn't this one. */
