@@ -3,6 +3,7 @@ import type { PublishedCharge } from './charges/published/published-charges';
 import type { BarrelName, CorrectedLength, FormerBarrel, OnUntil } from './rifle/barrel';
 import type { CorrectedSight, Sight } from './rifle/sight';
 import type { FormerRecipe } from './rounds/former-recipes';
+import type { NotedLine } from './rounds/noted-lines';
 
 export type ClickUnit = 'moa' | 'mil';
 
@@ -183,6 +184,8 @@ export interface LoadProfile extends PersonalRecord {
   primer: string;
   brass: string;
   notes: string;
+  /** What of them was written of other rounds. */
+  notedLines?: readonly NotedLine[];
   /** Ends once the load is another one: see `withVerifiedEnded`. */
   verified: boolean;
   /** When its owner called it so for what it became with the same save. */

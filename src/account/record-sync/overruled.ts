@@ -20,6 +20,7 @@ import { replacedValues } from '../../records/join/replaced-values';
 import { settleOfKind } from '../../records/join/settle-fields';
 import { enteredTwice } from './entered-twice';
 import { settledDoubles } from './kept-by-each';
+import { notedMeanwhile } from './noted-meanwhile';
 import { outlivedDeletions } from './outlived-deletions';
 import { outlivedMaxima } from './outlived-maxima';
 import { pairedUnasked } from './paired-unasked';
@@ -83,7 +84,12 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       return tell([...contested, ...givenUp], replaced);
     });
     const unseen = putAwayUnseen(kind, own, kept).filter(({ id }) => !asked.has(id));
-    return [...unseen, ...givenWay, ...pairedUnasked(kind, own, kept)];
+    return [
+      ...unseen,
+      ...notedMeanwhile(kind, own, kept, joined),
+      ...givenWay,
+      ...pairedUnasked(kind, own, kept),
+    ];
   });
   return [
     ...copies,

@@ -1359,7 +1359,10 @@ test('an edit by a release that tells no fields apart counts for all of them, an
   b.app.documents.adopt(asBefore(b.document()));
   await settle();
   expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, name: 'Known', notes: 'of a' });
-  expect(toldOn(a)).toEqual(['“Known” was changed twice. Name: “Known” stands now, not “Of a”.']);
+  expect(toldOn(a)).toEqual([
+    '“Known” was changed on two phones. “of a” was noted of 41.5 gr S365, and it has 43 gr S365 now.',
+    '“Known” was changed twice. Name: “Known” stands now, not “Of a”.',
+  ]);
 });
 
 test('a photo’s review that one phone deleted comes back from no other one', async () => {

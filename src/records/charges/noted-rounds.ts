@@ -6,6 +6,8 @@ export interface NotedCharge {
   note: string;
   /** The box or load at which it stands, where that is no plan's. */
   at?: string;
+  /** It stands at somebody’s copy: who wrote it, nobody here can tell. */
+  isOfCopy?: boolean;
 }
 
 /** A name with more of it would fill the page. */
