@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { notedOfCharge } from '../../records/charges/charge-doubts';
 import { NOTHING_KNOWN } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
+import { storedBatchFromRecord } from '../../reloading/batch/batch-row';
 import { notedBefore } from '../../reloading/batch/noted-before';
-import { household, MINUTE } from './testing/household';
+import { newBatch } from '../../reloading/testing/batches';
+import { household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 
 const LOAD = {
@@ -61,3 +63,30 @@ test.each([
     expect(b.document().overruledEdits).toEqual([news]);
   },
 );
+
+test('so it does at a box', async () => {
+  const { world, buy } = household();
+  const [a, b] = [buy('a'), buy('b')];
+  const box = newBatch({ id: 'box', loadId: 'x', lot: 'JAN-B', powderChargeGrains: 41.8, notes: '' });
+  const save = (one: Owned, change: Partial<typeof box>) =>
+    one.put('reloadBatch', box.id, storedBatchFromRecord({ ...box, ...change }));
+  a.put('load', 'x', { ...LOAD, powderChargeGrains: 40 });
+  save(a, {});
+  await world.pass(3000);
+  await b.sync();
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  save(a, { notes: 'ejector marks on 3' });
+  await world.pass(12_000);
+  save(b, { powderChargeGrains: 42.4 });
+  for (const one of [b, a, b]) {
+    one.phone.weather = FAIR;
+    await one.sync();
+  }
+  for (const { document, find } of [a, b]) {
+    const { id: _, ...load } = find('load', 'x') as unknown as LoadProfile;
+    expect(notedBefore(load, document())).toMatchObject([{ grains: 41.8, note: 'ejector marks on 3' }]);
+    expect(document().overruledEdits).toEqual([
+      '“JAN-B” was changed on two phones. “ejector marks on 3” was noted of 41.8 gr, and it has 42.4 gr now.',
+    ]);
+  }
+});

@@ -34,9 +34,13 @@ interface NotedRounds {
 const isKept = (item: object): boolean => lifecycleOf(item).state !== 'trashed';
 
 /** The least in any of its rounds: nobody has said which of them the note is about. */
-const leastCharge = (row: ReloadBatchRow): number =>
-  asLoaded(row).powderChargeGrains ||
-  (row.isChargeUnknown ? 0 : numberOr(row.loadSaid?.powderChargeGrains, 0));
+function leastCharge(row: ReloadBatchRow): number {
+  const { isChargeUnknown, loadSaid, notedWith, notes } = row;
+  const least =
+    asLoaded(row).powderChargeGrains || (isChargeUnknown ? 0 : numberOr(loadSaid?.powderChargeGrains, 0));
+  const isStillThere = notedWith && textOf(notes).includes(notedWith.notes);
+  return isStillThere ? Math.min(least, notedWith.powderChargeGrains) : least;
+}
 
 const madeAlike = ({ loadId, powder, bullet, bulletWeightGrains, loadSaid }: ReloadBatchRow): string =>
   JSON.stringify([loadId, powder, bullet, bulletWeightGrains, loadSaid?.powder, loadSaid?.bullet]);

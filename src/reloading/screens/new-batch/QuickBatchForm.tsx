@@ -7,6 +7,7 @@ import { loadMadeSo } from '../../../records/charges/beside-own-loads';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile } from '../../../records/record-types';
+import { withLinesNoted } from '../../../records/rounds/noted-lines';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { readNumber } from '../../../shared/numbers';
@@ -88,7 +89,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     () => (held ? asHeldNow(held, now) : { recipe: now, compared: now }),
     [held, now],
   );
-  const seenLoad = useMemo(() => ({ ...load, ...recipe }), [load, recipe]);
+  const seenLoad = useMemo(() => withLinesNoted(load, { ...load, ...recipe }), [load, recipe]);
   const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
