@@ -50,7 +50,7 @@ test.each([
     const sign = `At 43 gr you noted: “${SIGNS}” (Oma 150)`;
     for (const grains of [43, 44, 45]) expect(heardAt(grains)).toEqual([sign, sign]);
     expect(heardAt(42)).toEqual(['', '']);
-    const news = `“Oma 150” was changed on two phones. “${SIGNS}” was noted of 43 gr Rotpulver 3, and it has 45 gr Rotpulver 3 now.`;
+    const news = `“Oma 150” was changed on two phones. One noted “${SIGNS}” at 43 gr Rotpulver 3, the other one made it 45 gr Rotpulver 3.`;
     expect(told).toEqual([[news], [news]]);
 
     // Nor does it move with the next charge, or when somebody adds to it.
@@ -86,7 +86,7 @@ test('so it does at a box', async () => {
     const { id: _, ...load } = find('load', 'x') as unknown as LoadProfile;
     expect(notedBefore(load, document())).toMatchObject([{ grains: 41.8, note: 'ejector marks on 3' }]);
     expect(document().overruledEdits).toEqual([
-      '“JAN-B” was changed on two phones. “ejector marks on 3” was noted of 41.8 gr, and it has 42.4 gr now.',
+      '“JAN-B” was changed on two phones. One noted “ejector marks on 3” at 41.8 gr, the other one made it 42.4 gr.',
     ]);
   }
 });

@@ -51,7 +51,7 @@ export const notedMeanwhile = (
     const item = kept.get(before.id) ?? before;
     return notedAt(item, before).map(
       ({ notes, of, now }) =>
-        `“${personalItemLabel(kind, { ...item }, document)}” was changed on two phones. “${notes}” was noted of ${of}, and it has ${now} now.`,
+        `“${personalItemLabel(kind, { ...item }, document)}” was changed on two phones. One noted “${notes}” at ${of}, the other one made it ${now}.`,
     );
   });
 };

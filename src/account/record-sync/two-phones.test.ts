@@ -1360,7 +1360,7 @@ test('an edit by a release that tells no fields apart counts for all of them, an
   await settle();
   expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, name: 'Known', notes: 'of a' });
   expect(toldOn(a)).toEqual([
-    '“Known” was changed on two phones. “of a” was noted of 41.5 gr S365, and it has 43 gr S365 now.',
+    '“Known” was changed on two phones. One noted “of a” at 41.5 gr S365, the other one made it 43 gr S365.',
     '“Known” was changed twice. Name: “Known” stands now, not “Of a”.',
   ]);
 });

@@ -23,7 +23,7 @@ export interface NotedLine extends NotedRounds {
 }
 
 /** A load, stored or as it is typed. */
-type Noted = Remade & Partial<Pick<LoadProfile, 'notes' | 'notedLines' | 'fieldTimes'>>;
+type Noted = Remade & Partial<Pick<LoadProfile, 'notes' | 'notedLines' | 'cameFrom' | 'fieldTimes'>>;
 
 const linesIn = ({ notes }: Noted): string[] =>
   textOf(notes)
@@ -61,7 +61,7 @@ export function toldNotes(load: Noted): string {
     .split('\n')
     .map((line) => {
       const then = others.get(line);
-      return then ? writtenOf(formerRoundText(then, load), [line]) : line;
+      return then ? writtenOf(formerRoundText(then, load), [line], !!load.cameFrom) : line;
     })
     .join('\n');
 }

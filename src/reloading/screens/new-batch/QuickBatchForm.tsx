@@ -169,7 +169,10 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   useEffect(() => {
     if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
   }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
-  const otherRecipe = held && otherRecipeNotice(held, now);
+  // Whoever has typed a charge isn’t asked which one of their load it is.
+  const { powderChargeGrains } = typed.charge ? now : recipe;
+  const isOther = held && otherRecipeNotice({ ...held, recipe: { ...held.recipe, powderChargeGrains } }, now);
+  const otherRecipe = isOther && otherRecipeNotice(held, now);
   const bar = otherRecipe
     ? {
         error: otherRecipe,
