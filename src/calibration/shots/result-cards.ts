@@ -202,7 +202,7 @@ export const whichIsTrueText = (disputed: Disputed, settings: DocumentSettings):
     disputed,
     settings,
     saysMistake(disputed.other)
-      ? 'If it was, press RECORDED BY MISTAKE. If this one is true, save it as it stands.'
+      ? 'If it was a mistake, press RECORDED BY MISTAKE. If this one is true, save it as it stands.'
       : saysMistake(disputed.observation)
         ? 'If that one is true, enter it here. If it was a mistake, press RECORDED BY MISTAKE.'
         : 'If that one is true, enter it here. If this one is, save it as it stands.',

@@ -85,7 +85,7 @@ export const scopeQuestionText = ({
   [
     whatFirst(parts),
     isUnheard
-      ? `${counted(count, 'later shot')} may be its own: the phone that recorded that hadn’t heard of the change. Until you say so, that counts for the former one.`
+      ? `A phone that hadn’t heard of it has recorded ${counted(count, 'later shot')}. Until you say so, that counts for the former one.`
       : isLikely
         ? `${counted(count, 'earlier shot')} may be its own. Until you say so, no clicks are learned from them.`
         : `${counted(count, 'shot')} of ${dayText(since)} may be its own.`,
