@@ -132,11 +132,13 @@ function formerMountedSince(rifle: RifleProfile, was: string, on: OnUntil): Form
 /** The rifle with its owner's word that the barrel of now was on that day, though it was written down later. */
 export function withBarrelOnBy(rifle: RifleProfile, day: string): RifleProfile {
   const by = new Date(`${day}T00:00`).toISOString();
-  const isLate = ({ parts, since }: MountedChange) => parts.includes('barrel') && since > by;
+  // Of one that is noted for an earlier time, another phone may not have heard: then its owner says that this is so.
+  const isLate = ({ parts, since, isSaid }: MountedChange) =>
+    parts.includes('barrel') && (since > by || !isSaid);
   return changesOf(rifle)
     .filter(isLate)
     .reduce((now, late) => {
       const change = changesOf(now).find(({ since }) => since === late.since);
-      return change ? withMountedSince(now, change, by) : now;
+      return change ? withMountedSince(now, change, [by, late.since].sort()[0]!) : now;
     }, rifle);
 }

@@ -1,7 +1,6 @@
 import { editedAtOf } from '../../document/items/lifecycle';
-import { justBefore } from '../../shared/times';
 import type { FormerMounted, RifleProfile } from '../record-types';
-import { barrelOf, type FormerBarrel, type OnUntil, stillHasBarrel, withFormerBarrel } from './barrel';
+import { barrelOf, type FormerBarrel, stillHasBarrel, timeAmong, withFormerBarrel } from './barrel';
 import { holdsScope, type Mounted, mountedOn } from './mounted';
 import type { MountedChange } from './mounted-since';
 import { isSameClick, sightOf } from './sight';
@@ -14,20 +13,6 @@ interface KeptShot {
   snapshot: { rifle: RifleProfile };
 }
 
-/**
- * The time at which something counts among the changes of its rifle. Another phone may not have heard of the next one: what it entered
- * later was with what that took the place of, until the owner says otherwise. `unheard`: what its phone didn't know to be off.
- */
-function timeAmong(at: string, unheard: readonly OnUntil[], now: RifleProfile): string {
-  const { formerBarrels = [], formerMounted = [] } = now;
-  const isSaid = ({ until }: OnUntil) =>
-    [...formerBarrels, ...formerMounted].some(
-      (each) => each.until === until && each.isSaid && at <= (each.saidAt ?? at),
-    );
-  const next = unheard.find((each) => each.until <= at && !isSaid(each));
-  return next ? justBefore(next.until) : at;
-}
-
 /** The same for its scope and mount, which \`remountedAt\` tells from those before and after. */
 function timeWithScope(at: string, kept: Pick<Mounted, 'remountedAt'>, now: RifleProfile): string {
   const { formerMounted = [] } = now;
@@ -35,7 +20,7 @@ function timeWithScope(at: string, kept: Pick<Mounted, 'remountedAt'>, now: Rifl
   return timeAmong(at, own < 0 ? [] : formerMounted.slice(own), now);
 }
 
-/** And for its barrel. What a shot was kept with as gone by then, its shooter knew. */
+/** The same for its barrel. What a shot was kept with as gone by then, its shooter knew. */
 const timeWithBarrel = (at: string, kept: RifleProfile, now: RifleProfile): string =>
   timeAmong(at, (now.formerBarrels ?? []).slice(kept.formerBarrels?.length ?? 0), now);
 
