@@ -13,7 +13,7 @@ interface KeptShot {
   snapshot: { rifle: RifleProfile };
 }
 
-/** The same for its scope and mount, which \`remountedAt\` tells from those before and after. */
+/** When something counts among the changes of scope and mount: `remountedAt` tells what it was kept with from the others. */
 function timeWithScope(at: string, kept: Pick<Mounted, 'remountedAt'>, now: RifleProfile): string {
   const { formerMounted = [] } = now;
   const own = formerMounted.findIndex(({ remountedAt }) => remountedAt === kept.remountedAt);
