@@ -41,7 +41,7 @@ import { isPutAwayIn, newerResultQuestion, whichIsTrueText } from '../shots/resu
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
-import { zeroOfLoad } from '../shots/zero/zero-of-load';
+import { toldZero } from '../shots/zero/told-zero';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
@@ -139,7 +139,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
   );
   const mayMissZero = useDocument((document) => {
-    const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
+    const zero = shot && toldZero(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));

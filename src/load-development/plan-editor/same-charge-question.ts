@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { isSold } from '../../records/charges/names/made-powders';
-import { phrasesIn } from '../../records/charges/names/powder-names';
+import { phrasesIn } from '../../records/charges/names/powders-in-words';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';

@@ -1,6 +1,7 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
-import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
+import { powderKinship } from '../../records/charges/names/powder-names';
+import { otherPowderIn, powdersNamedIn } from '../../records/charges/names/powders-in-words';
 import { withoutNumbersOf } from '../../records/charges/numbers/known-names';
 import { lowerMaximumIn } from '../../records/charges/numbers/noted-maximum';
 import { decimal } from '../../records/charges/numbers/weights-in-words';

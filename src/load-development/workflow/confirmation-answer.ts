@@ -1,5 +1,5 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { withLot } from '../../records/charges/names/powder-names';
+import { withLot } from '../../records/charges/names/words-of-name';
 import { roundTo } from '../../shared/numbers';
 import { counted, listed } from '../../shared/words';
 import { areShotAlike, shotsPerGroup } from '../model/analysis/comparable';

@@ -1,4 +1,4 @@
-import { lotIn, withLot, withoutLot } from '../../records/charges/names/powder-names';
+import { lotIn, withLot, withoutLot } from '../../records/charges/names/words-of-name';
 import type { LoadProfile, VelocityOfShots } from '../../records/record-types';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { textOf } from '../../shared/stored-values';

@@ -1,4 +1,4 @@
-import { withLot } from '../../records/charges/names/powder-names';
+import { withLot } from '../../records/charges/names/words-of-name';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listed } from '../../shared/words';

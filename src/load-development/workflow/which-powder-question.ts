@@ -1,9 +1,9 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { powderByNow, saidWords } from '../../records/charges/maximum-in-words';
 import { isSold } from '../../records/charges/names/made-powders';
-import { withoutQuotes } from '../../records/charges/names/powder-names';
 import { distinctPowders, powderQuestion } from '../../records/charges/names/powder-question';
 import { namesNothing, whichPowder } from '../../records/charges/names/which-powder';
+import { withoutQuotes } from '../../records/charges/names/words-of-name';
 import { isPublishedFor } from '../../records/charges/published/counting-maxima';
 import { otherLinesOfBook } from '../../records/charges/published/other-lines';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';

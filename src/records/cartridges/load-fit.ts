@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { Doubt } from '../../ui/form/fields';
-import { phrasesIn } from '../charges/names/powder-names';
+import { phrasesIn } from '../charges/names/powders-in-words';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isKnownCartridge } from './cartridge-names';
 import { mayBeOneCalled } from './case-capacities';

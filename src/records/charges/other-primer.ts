@@ -2,7 +2,7 @@ import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
-import { withoutLot } from './names/powder-names';
+import { withoutLot } from './names/words-of-name';
 
 // A hotter primer raises the pressure: charges, and the maximum of a book, hold for the primer that they were found with.
 

@@ -6,7 +6,7 @@ import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Rec
 import { saidWords } from './maximum-in-words';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed, unknownNamed } from './names/named-instead';
-import { powdersNamedIn } from './names/powder-names';
+import { powdersNamedIn } from './names/powders-in-words';
 import {
   chargeAbove,
   chargeBeside,

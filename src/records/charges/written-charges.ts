@@ -9,7 +9,7 @@ import { isCalledIn, weightsInName } from '../parts/bullet-names';
 import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { loadsNamedIn } from './named-loads';
-import { phrasesIn, powdersNamedIn } from './names/powder-names';
+import { phrasesIn, powdersNamedIn } from './names/powders-in-words';
 import { whichPowder } from './names/which-powder';
 import { lastNamed } from './numbers/charge-names';
 import { chargeBeside } from './numbers/charge-words';

@@ -6,7 +6,7 @@ import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
-import { lotIn } from '../charges/names/powder-names';
+import { lotIn } from '../charges/names/words-of-name';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { RECORD_FIELDS } from '../join/record-fields';
 import {

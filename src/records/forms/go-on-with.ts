@@ -1,4 +1,4 @@
-import { withoutLot } from '../charges/names/powder-names';
+import { withoutLot } from '../charges/names/words-of-name';
 import type { FormRequest } from '../form-requests';
 import type { LoadProfile } from '../record-types';
 import { type Driven, drivenOf, isOtherRound, withFormerRecipe } from '../rounds/former-recipes';

@@ -2,15 +2,9 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isSlip } from '../charges/names/letter-slips';
-import {
-  hasLettersOf,
-  isMisspelt,
-  isTelling,
-  lotIn,
-  type Phrase,
-  phrasesIn,
-  withoutLot,
-} from '../charges/names/powder-names';
+import { hasLettersOf, isMisspelt } from '../charges/names/powder-names';
+import { type Phrase, phrasesIn } from '../charges/names/powders-in-words';
+import { isTelling, lotIn, withoutLot } from '../charges/names/words-of-name';
 
 export interface Bullet {
   bullet: string;

@@ -4,7 +4,7 @@ import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { partKind } from '../catalog/categories';
-import { lotIn } from '../charges/names/powder-names';
+import { lotIn } from '../charges/names/words-of-name';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 
 // A part may have several names: a nickname, until somebody reads its label.

@@ -5,7 +5,7 @@ import { preferStored } from '../../shared/prefer-stored';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
-import { asOfLotThen } from '../charges/names/powder-names';
+import { asOfLotThen } from '../charges/names/words-of-name';
 import type { ComponentRecord } from '../record-types';
 import { asFiredThen } from '../rounds/fired-brass';
 import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';

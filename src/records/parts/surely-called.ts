@@ -1,5 +1,6 @@
 import { textOf } from '../../shared/stored-values';
-import { isMisspelt, isOneName, mayBeSamePowder, withoutLot } from '../charges/names/powder-names';
+import { isMisspelt, isOneName, mayBeSamePowder } from '../charges/names/powder-names';
+import { withoutLot } from '../charges/names/words-of-name';
 import type { LoadProfile } from '../record-types';
 import { firingsIn, withoutFirings } from '../rounds/fired-brass';
 import { type Bullet, isOneBullet, isOtherWeight } from './bullet-names';

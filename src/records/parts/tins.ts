@@ -2,7 +2,7 @@ import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { partKind } from '../catalog/categories';
-import { lotIn, withoutLot } from '../charges/names/powder-names';
+import { lotIn, withoutLot } from '../charges/names/words-of-name';
 import type { ComponentRecord } from '../record-types';
 import { withoutFirings } from '../rounds/fired-brass';
 import { isAmong, namesOf, othersCalled } from './part-names';

@@ -1,7 +1,7 @@
 import { membersOf, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import { listed } from '../../shared/words';
-import { withoutLot } from '../charges/names/powder-names';
+import { withoutLot } from '../charges/names/words-of-name';
 import { isOnePart, partNamesOf } from '../parts/part-names';
 import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';

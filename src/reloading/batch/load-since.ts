@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { asOfLotThen, lotIn } from '../../records/charges/names/powder-names';
+import { asOfLotThen, lotIn } from '../../records/charges/names/words-of-name';
 import { editedBatch } from '../../records/parts/made-with';
 import { asCalledNow, type PartNames } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';

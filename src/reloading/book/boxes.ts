@@ -1,6 +1,6 @@
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { lotIn } from '../../records/charges/names/powder-names';
+import { lotIn } from '../../records/charges/names/words-of-name';
 import { daysShot } from '../../records/names/session-words';
 import { asCalledNow } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';

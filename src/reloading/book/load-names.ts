@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { lotIn, withoutLot } from '../../records/charges/names/powder-names';
+import { lotIn, withoutLot } from '../../records/charges/names/words-of-name';
 import { linkedName, rifleOfLoad } from '../../records/names/former-records';
 import { linkedLoadThen, nameThen } from '../../records/names/load-then';
 import type { LoadProfile } from '../../records/record-types';

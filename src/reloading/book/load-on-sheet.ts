@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherPartNamesOf } from '../../records/charges/known-charge';
 import { isOnePowder } from '../../records/charges/names/one-by-answer';
-import { otherPowderIn } from '../../records/charges/names/powder-names';
+import { otherPowderIn } from '../../records/charges/names/powders-in-words';
 import type { LoadProfile } from '../../records/record-types';
 import { bareName } from '../../shared/words';
 import type { SeenRecipe } from '../batch/seen-recipe';

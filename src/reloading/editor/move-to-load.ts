@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { mayBeSameCartridge } from '../../records/cartridges/case-capacities';
 import { isOnePowder } from '../../records/charges/names/one-by-answer';
-import { lotIn, withoutLot } from '../../records/charges/names/powder-names';
+import { lotIn, withoutLot } from '../../records/charges/names/words-of-name';
 import { asCalledNow } from '../../records/parts/part-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
 import type { LoadProfile } from '../../records/record-types';

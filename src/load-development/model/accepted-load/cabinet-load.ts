@@ -1,4 +1,4 @@
-import { withLot } from '../../../records/charges/names/powder-names';
+import { withLot } from '../../../records/charges/names/words-of-name';
 import type { LoadProfile } from '../../../records/record-types';
 import { changedSinceAccepted } from '../../../records/rounds/changed-since-accepted';
 import type { AcceptedLoad } from '../records/outcome-types';

@@ -1,4 +1,4 @@
-import { lotIn, withLot } from '../../../records/charges/names/powder-names';
+import { lotIn, withLot } from '../../../records/charges/names/words-of-name';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { powderNamedAt } from '../plans/plan-powders';

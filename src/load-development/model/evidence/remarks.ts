@@ -1,5 +1,5 @@
 import { ownNote } from '../../../records/app-notes';
-import { withLot } from '../../../records/charges/names/powder-names';
+import { withLot } from '../../../records/charges/names/words-of-name';
 import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { grouped } from '../../../shared/grouped';

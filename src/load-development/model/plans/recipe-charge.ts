@@ -1,5 +1,5 @@
 import { isSold } from '../../../records/charges/names/made-powders';
-import { phrasesIn } from '../../../records/charges/names/powder-names';
+import { phrasesIn } from '../../../records/charges/names/powders-in-words';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';

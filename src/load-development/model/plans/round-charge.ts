@@ -1,5 +1,5 @@
 import { UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
-import { powdersNamedIn } from '../../../records/charges/names/powder-names';
+import { powdersNamedIn } from '../../../records/charges/names/powders-in-words';
 import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';

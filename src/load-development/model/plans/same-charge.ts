@@ -1,5 +1,5 @@
 import { isSold } from '../../../records/charges/names/made-powders';
-import { phrasesIn } from '../../../records/charges/names/powder-names';
+import { phrasesIn } from '../../../records/charges/names/powders-in-words';
 import { numberNamed } from '../../../records/charges/numbers/charge-names';
 import {
   chargeAbove,

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import { withLot } from '../../../records/charges/names/powder-names';
+import { withLot } from '../../../records/charges/names/words-of-name';
 import type { OpenNote } from '../../../records/charges/open-notes';
 import { localTimeText } from '../../../shared/times';
 import { counted, inWords } from '../../../shared/words';

@@ -2,8 +2,8 @@ import { remembered } from '../../../shared/remembered';
 import type { KeptAnswer } from '../../../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
-import { withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
+import { withoutQuotes } from './words-of-name';
 
 // Whoever writes another name for a load's bullet may have the same box before them: what is published for it goes on to hold then. The account
 // keeps the answer for good, on all phones.

@@ -1,6 +1,7 @@
 import { rememberedText } from '../../../shared/remembered';
 import { isSold } from './made-powders';
-import { isNamedItself, isSurelyOne, otherPowderIn, phrasesIn, powderKinship } from './powder-names';
+import { isSurelyOne, powderKinship } from './powder-names';
+import { isNamedItself, otherPowderIn, phrasesIn } from './powders-in-words';
 
 // Rounds that are compared are called after what is in them, and that may be another powder than their plan or load gives them.
 

@@ -1,7 +1,9 @@
 import { rememberedText } from '../../../shared/remembered';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { isSold, madeKinship, OF_TIN } from './made-powders';
-import { isNamedApart, isTelling, otherPowderIn, withoutLot } from './powder-names';
+import { isNamedApart } from './powder-names';
+import { otherPowderIn } from './powders-in-words';
+import { isTelling, withoutLot } from './words-of-name';
 
 // Whoever opens another tin writes what stands on it into the field for the lot. That may be the name of another powder.
 

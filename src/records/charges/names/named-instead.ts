@@ -23,8 +23,10 @@ import { meaningOf, numbersIn } from '../numbers/written-numbers';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
-import { isNamedItself, numberOfName, otherPowderIn, powderKinship } from './powder-names';
+import { powderKinship } from './powder-names';
+import { isNamedItself, otherPowderIn } from './powders-in-words';
 import { isSaidOfSome, replacedPowderIn } from './replaced-powder';
+import { numberOfName } from './words-of-name';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 

@@ -3,8 +3,9 @@ import { type Bullet, isOneBullet } from '../../parts/bullet-names';
 import { isSurelyCalled } from '../../parts/surely-called';
 import { powderNames } from '../published/names-of-parts';
 import { saidOfBullets } from './bullet-question';
-import { isOneName, isSurelyOne, lotIn } from './powder-names';
+import { isOneName, isSurelyOne } from './powder-names';
 import { saidOfNames } from './powder-question';
+import { lotIn } from './words-of-name';
 
 /** What a round is made of, as far as its owner may be asked whether two names mean one. */
 export type NamedParts = Bullet & { powder: string };

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { otherPowderIn, type PowderKinship, powderKinship, powdersNamedIn } from './powder-names';
+import { type PowderKinship, powderKinship } from './powder-names';
+import { otherPowderIn, powdersNamedIn } from './powders-in-words';
 
 test.each<[string, string, PowderKinship]>([
   ['Kestrel N 150', 'n-150', 'same'],

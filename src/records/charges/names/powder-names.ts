@@ -1,21 +1,28 @@
-import { rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
-import { monthsCalled } from '../../../ui/form/calendar-names';
 import { isSlip } from './letter-slips';
-import { isSold, madeKinship, makesAnother, OF_TIN, withPlainNumbers } from './made-powders';
+import { madeKinship, makesAnother, OF_TIN } from './made-powders';
+import {
+  comparedName,
+  FEWEST_LETTERS,
+  isTelling,
+  nameAsLotIn,
+  partsOfName,
+  plainName,
+  withoutLot,
+  wordsIn,
+} from './words-of-name';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
 
 /** "N 150" stands in "Kestrel N 150", and "Fenn 9" in "Fenn 9 Magnum". One that isn't named may be any. */
-function isWithinOther(one: string, other: string): boolean {
+export function isWithinOther(one: string, other: string): boolean {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
   return short === '' || (long.includes(short) && !/^\d/.test(long.split(short).at(-1)!));
 }
 
 const YEAR = /^(?:19|20)\d\d$/;
-const YEARS = /(?<!\d)(?:19|20)\d\d(?!\d)/g;
 
 /** Whether one name is the other with its maker in front, or with words about its tin behind it: "Kestrel N 150" and "N 150, old can". */
 function isSame(one: string, other: string): boolean {
@@ -63,8 +70,6 @@ function isMistyped(one: string, other: string): boolean {
   return long.length > 2 && [...long].some((_, at) => isLeftOut(at));
 }
 
-const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
-
 /**
  * Whether one name surely is the other, without a slip: only a longer word has those. "Magpie SR" and "Magpie LR", or "AMax" and "VMax",
  * are two parts.
@@ -80,7 +85,7 @@ export function isMisspelt(one: string, other: string): boolean {
 }
 
 /** A maker or a series may be written by its initials: "KT N150" is Kestrel N 150, "BL-16" is Bushveld 16. */
-function isAbbreviated(one: string, other: string): boolean {
+export function isAbbreviated(one: string, other: string): boolean {
   // Notes are long, and few of their words have this number.
   if (!other.match(/\d+/g)?.some((number) => one.includes(number))) return false;
   const words = wordsIn(one);
@@ -107,53 +112,6 @@ function isWithin(letters: string, word: string): boolean {
   });
 }
 
-const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
-
-/** "87" of "Fielding 4 (lot 87)". */
-export const lotIn = (name: string): string => wordsIn(name.match(LOT)?.[1] ?? '').join('');
-
-/** "Fielding 4 lot 87", as records name their parts. */
-export function withLot(name = '', lot: string | null): string {
-  if (!name || !lot || lotIn(name)) return name;
-  return lotIn(` ${lot}`) ? `${name} ${lot}` : `${name} lot ${lot}`;
-}
-
-/** "Fielding 4" of "Fielding 4 (lot 87)". */
-export const withoutLot = (name: string): string => name.replace(LOT, '');
-
-/** "Brimley 7" of "Norrvik 204 lot Brimley 7": whoever goes on with another tin may write its name there. Empty where the lot has a number. */
-function nameAsLotIn(name: string): string {
-  const lot = textOf(name.match(LOT)?.[1]).replace(YEARS, '').trim();
-  const words = lot.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
-  return isSold(lot) || words.some((word) => !OF_TIN.test(word) && monthsCalled(word).length === 0)
-    ? lot
-    : '';
-}
-
-/** What a part is called by now, of the lot that was said then: "Fielding 5 (lot 87)". */
-export const asOfLotThen = (now: string, then: string): string =>
-  withoutLot(now) + then.slice(withoutLot(then).length);
-
-/** Whoever writes a nickname in quotes means no other powder by them. */
-export const withoutQuotes = (name: string): string => name.replace(/["“”„«»]/g, '');
-
-/** "Kestrel N07, lot 4" is Kestrel N7. */
-const plainName = (name: unknown): string => withPlainNumbers(withoutLot(withoutQuotes(textOf(name))));
-
-const SPELLED_OUT: Readonly<Record<string, string>> = {
-  ä: 'ae',
-  æ: 'ae',
-  ö: 'oe',
-  ø: 'oe',
-  ü: 'ue',
-  å: 'aa',
-  ß: 'ss',
-};
-
-/** The same to be compared: whose keyboard has no "ü" writes "Gruen 12". */
-const comparedName = (name: unknown): string =>
-  plainName(name).replace(/[äæöøüåß]/gi, (letter) => SPELLED_OUT[letter.toLowerCase()]!);
-
 /** "Fenn Rifle 9" may be a Fenn 9. */
 const hasAllWordsOf = (one: string, other: string): boolean => {
   const [words, wanted] = [wordsIn(one), wordsIn(other)];
@@ -179,6 +137,7 @@ const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
   const parts = withoutLot(textOf(name)).split(SEVERAL);
   return parts.length > 1 && parts.some((part) => bareName(part) !== '' && mayBeSamePowder(part, other));
 };
+
 const SEVERAL = /[()/,;+]/;
 
 /** "VGT" is short for Varget, and "KN7" for Kestrel N7. Another digit is another powder. */
@@ -298,150 +257,3 @@ export const isOneName = (one: string, other: string): boolean =>
 export const isSurelyOne = (one: string, other: string): boolean =>
   isNamedAlike(one, other) ||
   (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
-
-/** Shorter words stand in other powders' names, too. */
-const FEWEST_LETTERS = 4;
-
-/** "VRP" is all that many write of a Norvik VRP. */
-const INITIALS = /(?<!\p{L})\p{Lu}{3}(?!\p{L}|[\s-]*\d)/gu;
-
-/** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
-const isTellingOf = (name: string, powder: string): boolean =>
-  name.length >= FEWEST_LETTERS ||
-  (name.length > 2 && (powder.match(INITIALS) ?? []).some((initials) => initials.toLowerCase() === name)) ||
-  (/^\p{L}+\d+$/u.test(name) &&
-    powder.split(/\s+/).some((_, at, words) => bareName(words.slice(at).join('')).startsWith(name)));
-
-/** Shooters write these of anything. */
-const EVERYDAY =
-  /^(?:match|target|hunt(?:er|ing)|varmint|magnum|sport(?:ing)?|long|short|range|power|super|standard|black|white|winter|summer|practice|special|precision|heavy|light|fast|slow|charge|load|reload(?:er|ing)?|powder|rifle)$/;
-
-/** Whether a word names something where no charge stands beside it. */
-export const isTelling = (bare: string): boolean => bare.length >= FEWEST_LETTERS && !EVERYDAY.test(bare);
-
-/** Words that stand side by side, and may be a powder's name, or a bullet's. */
-export interface Phrase {
-  phrase: string;
-  bare: string;
-  length: number;
-}
-
-export function phrasesIn(text: string, longest: number): Phrase[] {
-  const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
-  const phrases = words.flatMap((_, from) =>
-    Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
-  );
-  const lengths = new Map(phrases.map((phrase) => [plainName(phrase.join(' ')), phrase.length]));
-  return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
-}
-
-/** "N150" is a Norrfors 150 to whoever has one. */
-const isInitialAndNumber = (phrase: string, name: string): boolean => {
-  const [, initial = '', number] = phrase.match(/^(\p{L})[\s.-]*(\d{3,})$/u) ?? [];
-  return number === numberOfName(name) && wordsIn(name)[0]?.[0] === initial.toLowerCase();
-};
-
-/** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
-function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
-  const name = plainName(powder);
-  const bare = bareName(name);
-  const longest = wordCount(powder) + 1;
-  const words = bare === '' ? [] : wordsIn(name);
-  // "Shot well" names no Ramshot.
-  const isBegun = (each: string) =>
-    words.some((_, from) => words.slice(from).join('').startsWith(each)) ||
-    // One that is only called “H” stands in no other word.
-    ((bare.length > 2 || /\d/.test(bare)) && each.includes(bare));
-  // Other numbers than the powder's are weights, lots and distances.
-  return phrases
-    .filter(
-      (each) =>
-        each.length <= longest &&
-        isTellingOf(each.bare, name) &&
-        ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
-          isAbbreviated(each.phrase, name) ||
-          isInitialAndNumber(each.phrase, name) ||
-          // A slip hardly ever changes how a word begins: a target is no Varget.
-          (each.bare[0] === bare[0] && isSlip(each.bare, bare))),
-    )
-    .map(({ phrase }) => phrase);
-}
-
-/** What a name is called by, without gaps: "n150" and "kestrel" are a Kestrel N 150. */
-export const partsOfName = rememberedText((name): readonly string[] => {
-  const words = plainName(name).match(/\p{L}+|\d+/gu) ?? [];
-  return words
-    .flatMap((_, from) => words.slice(from).map((_, more) => words.slice(from, from + more + 1).join('')))
-    .map((part) => part.toLowerCase())
-    .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
-});
-
-/** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
-export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
-
-const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
-
-/** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
-const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
-  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
-  (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
-
-/**
- * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
- * of a longer word counts, and a maker's name doesn't where the own powder may be of the same one.
- */
-export function otherPowderIn(
-  text: string,
-  own: readonly string[],
-  powders: readonly string[],
-): { shown: string; meant: string[] } | undefined {
-  const isMakerKnown = own.some((name) => /\p{L}{4}/u.test(name));
-  // "Hodgdon" is the maker of an H4350, whose name doesn't say so.
-  const isItsMaker = (name: string, each: string) =>
-    !/\d/.test(name) && madeKinship(`${name} ${each}`, each) === 'same';
-  const isOther = (name: string) => own.every((each) => isNamedApart(name, each) && !isItsMaker(name, each));
-  return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
-    .sort((a, b) => b.length - a.length)
-    .map((each) => {
-      const { phrase, bare } = each;
-      const called = powders.filter(
-        (powder) => isCalled(each, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
-      );
-      return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
-    })
-    .find(({ meant }) => meant.length > 0);
-}
-
-const wordCount = (name: string): number => name.trim().split(/\s+/).length;
-
-/** "Kestrel" of "Kestrel 22"; but N 15 is no N 150. */
-const isBeginningOf = (name: string, powder: string): boolean =>
-  !/\d/.test(name) && bareName(powder).startsWith(bareName(name));
-
-/**
- * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150. In words about one's
- * `own` powder, that one's maker names no other.
- */
-export function powdersNamedIn(text: string, powders: readonly string[], own = ''): string[] {
-  const phrases = phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1);
-  const found = [...new Set(powders.filter(Boolean))]
-    .map((powder) => ({
-      powder,
-      names: namesOf(powder, phrases).filter((name) => own === '' || !isBeginningOf(name, own)),
-    }))
-    .filter(({ names }) => names.length > 0);
-  const telling = found.filter(({ powder, names }) => {
-    const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
-    // A slip that is another powder's true name tells of that, and a maker's name of all that begin with it.
-    return names.some((name) =>
-      others.every((other) => !mayBeSamePowder(name, other.powder) && !isBeginningOf(name, other.powder)),
-    );
-  });
-  return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
-}
-
-/** "Hodgdon max 37.5" tells whose book says so: whichever powder it is of, the maker's name alone doesn't tell. */
-export const isNamedItself = (text: string, powder: string): boolean =>
-  namesOf(powder, phrasesIn(text, wordCount(powder) + 1)).some(
-    (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
-  );

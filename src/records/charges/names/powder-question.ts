@@ -5,9 +5,10 @@ import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
 import { namesOfOneIn } from '../published/looked-up';
 import { isSold } from './made-powders';
-import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
+import { isOneName, isSurelyOne, powderKinship } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
 import { isOwnNickname, type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
+import { withoutQuotes } from './words-of-name';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.

@@ -6,8 +6,9 @@ import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isNickname } from '../../parts/bullet-names';
 import type { LineInDoubt } from '../known-charge';
 import { areSoldAsTwo } from '../names/made-powders';
-import { isOneName, withoutQuotes } from '../names/powder-names';
+import { isOneName } from '../names/powder-names';
 import { isOwnNickname } from '../names/which-powder';
+import { withoutQuotes } from '../names/words-of-name';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
