@@ -36,7 +36,8 @@ import {
   type SeenResult,
 } from '../shots/entry/result-entries';
 import { byOthers } from '../shots/learned/by-others';
-import { newerResultQuestion, otherResultText } from '../shots/result-cards';
+import { toldLedger } from '../shots/put-away';
+import { isPutAwayIn, newerResultQuestion, whichIsTrueText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
@@ -127,6 +128,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { dialogs } = useCore().platform;
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
+  const told = useDocument(toldLedger);
   const { savePendingObservation, recordMistake, noteBesidePlan } = useSubject(createCalibration);
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
@@ -246,13 +248,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             {`${overtaken.title}. ${overtaken.message}`}
           </Text>
         )}
-        {corrected && other && (
+        {shot && corrected && other && (
           <Text style={recordStyles.warning}>
-            {otherResultText(
-              other,
-              corrected,
+            {whichIsTrueText(
+              { observation: corrected, other, isPutAway: isPutAwayIn(told, ledger, shot.id) },
               settings,
-              'If that one is true, enter it here. If this one is, save it as it stands.',
             )}
           </Text>
         )}
