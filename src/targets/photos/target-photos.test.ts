@@ -196,7 +196,7 @@ test('a photo goes to the shot that was fired at the sheet on it, whatever is co
   const { photos, capture, core, document, platform, answer, shot, otherShot } = atTheTarget();
   const [sheet, otherSheet] = [shot, otherShot].map(({ targetId }) => sheetOf(targetId));
   core.documents.update((now) => withPrintedTargets(now, [sheet!, otherSheet!]));
-  platform.codeScanner.readCodes = async () => [otherSheet!.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: otherSheet!.qrPayload, middle: null }];
   await capture();
   const confirm = () => photos.confirmTarget(targetPhotoTargetLinkKey(sheet!), sheet!.targetId, '');
   const first = confirm();
@@ -208,14 +208,14 @@ test('a photo goes to the shot that was fired at the sheet on it, whatever is co
   expect(await second).toBe(true);
   expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [otherShot.id] }]);
 
-  platform.codeScanner.readCodes = async () => [sheet!.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: sheet!.qrPayload, middle: null }];
   await capture();
   const again = confirm();
   await answer('CANCEL');
   expect(await again).toBe(false);
   expect(document().targetPhotoWorkspace.originals).toHaveLength(1);
   for (const codes of [['QNT1|0000000|000'], []]) {
-    platform.codeScanner.readCodes = async () => codes;
+    platform.codeScanner.findCodes = async () => codes.map((text) => ({ text, middle: null }));
     await capture();
     const unproven = confirm();
     await answer('CANCEL');
@@ -227,7 +227,7 @@ test('a photo of another sheet than was noted takes its shot along, once its own
   const { photos, capture, core, document, platform, answer, shot } = atTheTarget();
   const shown = sheetOf('QNT-777777777777');
   core.documents.update((now) => withPrintedTargets(now, [sheetOf(shot.targetId), shown]));
-  platform.codeScanner.readCodes = async () => [shown.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: shown.qrPayload, middle: null }];
   await capture();
   const resolve = () => photos.resolveQr(shown.qrPayload, core.subject(createCalibration).noteAtSheet);
   const refused = resolve();
@@ -258,7 +258,7 @@ test('two sheets of a plan that hung in each other’s place give each shot its 
     paper: typeof sheet300,
     answers: readonly string[],
   ) => {
-    platform.codeScanner.readCodes = async () => [paper!.qrPayload];
+    platform.codeScanner.findCodes = async () => [{ text: paper!.qrPayload, middle: null }];
     await capture(photographed);
     const isResolved = photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
     for (const label of answers) await answer(label);
@@ -303,7 +303,7 @@ test('a photo finds the sheet of a shot for which none was noted', async () => {
   expect(shown.pop()).toMatchObject({ title: 'No sheet to measure on' });
   const sheet = { ...sheetOf('QNT-777777777777'), printedForM: 100 };
   core.documents.update((now) => withPrintedTargets(now, [sheet]));
-  platform.codeScanner.readCodes = async () => [sheet.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: sheet.qrPayload, middle: null }];
   const resolve = async () => {
     await capture(unnamed);
     return photos.resolveQr('', core.subject(createCalibration).noteAtSheet);

@@ -16,7 +16,7 @@ import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { useFinalize } from './use-finalize';
-import { findSheetCode } from './use-sheet-code';
+import { findSheetCodes, knownCodes } from './use-sheet-codes';
 
 const SHOWN = 5;
 
@@ -74,9 +74,9 @@ export function EvidenceHistory({
   }
   async function enterByHand(shot: PhotographedShot, evidence: Evidence) {
     const original = originalOf(evidence);
-    const code = original && (await findSheetCode(codeScanner, original));
-    const { fiducials } = evidence.annotations;
-    const signs = original && signDoubt(original.target, fiducials, code ?? null);
+    const signs =
+      original &&
+      signDoubt(original.target, evidence.annotations, await findSheetCodes(codeScanner, original));
     results.enter?.(shot.id, knownGroup(evidence, areMarksWrong(signs)));
   }
   if (evidenceRecords.length === 0) return null;
@@ -94,9 +94,8 @@ export function EvidenceHistory({
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const original = originalOf(evidence);
           const target = original?.target;
-          const signs = original?.codePlace
-            ? signDoubt(original.target, evidence.annotations.fiducials, original.codePlace)
-            : null;
+          const codes = original && knownCodes(original);
+          const signs = codes && signDoubt(original.target, evidence.annotations, codes);
           const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
           const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
           const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
