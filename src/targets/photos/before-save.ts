@@ -31,7 +31,7 @@ const LOOK_AGAIN = { cancel: 'LOOK AGAIN', isCancelFirst: true };
 const signQuestions = (ownSheet: string): Readonly<Record<SignDoubt, Question>> => ({
   elsewhere: {
     title: 'Is this the right sheet?',
-    message: `The four corner marks lie on another sheet than ${ownSheet}, so its holes would be measured for this shot. Mark the signs, the aim and the holes of its own sheet.`,
+    message: `The four corner marks aren’t on ${ownSheet}, but on another sheet beside it, so another group would be measured. Mark the signs, the aim and the holes of the right sheet.`,
     confirm: 'SAVE IT ANYWAY',
     ...LOOK_AGAIN,
   },
@@ -49,7 +49,7 @@ const signQuestions = (ownSheet: string): Readonly<Record<SignDoubt, Question>> 
   },
   aim: {
     title: 'Did you aim beside the dots?',
-    message: `By the four corner marks, AIM lies on none of the dots that are printed to aim at. Either AIM is beside its dot, or a corner mark is beside its sign: then the group is measured wrongly. ${SIGN_CUT_OFF}`,
+    message: `By the four corner marks, AIM lies on none of the dots that are printed to aim at. Either AIM is beside its dot, or a corner mark is beside its sign. Drag it there, or the group is measured wrongly. ${SIGN_CUT_OFF}`,
     confirm: 'YES, I AIMED THERE',
     ...LOOK_AGAIN,
   },
@@ -65,7 +65,7 @@ const signQuestions = (ownSheet: string): Readonly<Record<SignDoubt, Question>> 
 /** What is said of such marks on this photo, and asked before they are saved. */
 export const signQuestion = (doubt: SignDoubt, original: TargetPhotoOriginal): Question =>
   // Of a sheet that hung in its place, the paper shows another ID, which stands above.
-  signQuestions(otherPaperText(original) ? 'that of this shot' : original.target.targetId)[doubt];
+  signQuestions(otherPaperText(original) ? 'the sheet of this shot' : original.target.targetId)[doubt];
 
 /** All that is asked before a group is saved, one after the other. */
 export const questionsBeforeSave = (

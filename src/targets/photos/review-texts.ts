@@ -56,7 +56,7 @@ export interface Measured {
   atZero?: MissingClicks;
   /** What the next shot is to be dialled by, away from the zero. */
   next?: string;
-  /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
+  /** Another result of its shot counts, or none, or its marks are doubtful: what this one would ask for is none to dial. */
   isOutdated?: boolean;
 }
 

@@ -106,7 +106,8 @@ export function ResultStep({
                 settled: results.settled?.(shot.id),
                 atZero: results.atZero?.(shot.id),
                 next: results.next?.(shot.id),
-                isOutdated: results.isPutAway?.(shot.id),
+                // Whoever dials by a doubtful group may do so before answering for it.
+                isOutdated: signs === 'aim' || results.isPutAway?.(shot.id),
               }
             }
           />
