@@ -9,6 +9,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
+import { createTargetPhotos } from '../../targets/photos/target-photos';
 import {
   CODE,
   mm,
@@ -1177,6 +1178,25 @@ test('a photo whose DOPE record was put away asks for no clicks until that is re
   screen.getByText(/^The DOPE record of this shot is in Trash/);
   keep(records);
   expect(correction()).not.toBeNull();
+});
+
+test('a second look at a photo corrects the result of its shot without typing it again', async () => {
+  const { core, finalize, results } = await openMeasured({ 'Observation notes': 'Cold barrel' });
+  await finalize();
+  await act(async () => press('REVIEW ORIGINAL AGAIN'));
+  await act(async () => press('TAKE OVER THE EARLIER MARKS'));
+  const photos = core.subject(createTargetPhotos);
+  act(() => photos.review({ type: 'move_shot_marker', id: 'hole-1', pixel: mm(100, 163.456) }));
+  await act(async () => press('FINALIZE RECORD ONLY'));
+  await act(async () => press('CORRECT THE RESULT BY THIS'));
+  expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '8.46');
+  save();
+  expect(results().at(-1)).toMatchObject({
+    supersedesObservationId: results()[0]!.id,
+    notes: 'Cold barrel',
+    rawEvidence: { canonicalImpact: { verticalMm: -8.46, horizontalMm: 0 } },
+  });
+  expect(screen.queryByRole('button', { name: 'CORRECT THE RESULT BY THIS' })).toBeNull();
 });
 
 test('what was measured on a sheet of another size isn’t typed again', async () => {

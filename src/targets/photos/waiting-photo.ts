@@ -277,6 +277,15 @@ export function createWaitingPhoto(
     return false;
   }
 
+  /** Whether the code of the shot's own sheet was read, and nothing about the photo is left to ask. */
+  function isClear(photo: PendingPhotoCapture): boolean {
+    const lookup = resolveTargetQrPayload(photo.code, knownTargets());
+    if (lookup.status !== 'resolved' || lookup.target.targetId !== photo.shotTargetId) return false;
+    const document = documents.latest();
+    const [shot, other] = shotsAtSheet(document, photo, photo.shotTargetId);
+    return shot?.id === photo.shotEventId && !other && !secondShotQuestion(document, photo);
+  }
+
   return {
     kept: () => keptPhoto(unsaved),
 
@@ -319,6 +328,7 @@ export function createWaitingPhoto(
           status: `Original copied privately and SHA-256 recorded. Resolve ${sheet ? `target ${sheet.targetId}` : 'its target'}.`,
         });
         if (replaced) await deleteFile(replaced);
+        if (desk.getState().pending === pending && isClear(pending)) await resolveQr(pending.code);
       },
 
       /** The same as `resolveQr`, for a sheet whose printed id the user has read on the paper. */

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import type { LocalData } from '../../../document/local-data';
 import { clickTextOf } from '../../../records/rifle/scope-click';
 import { localTimeText } from '../../../shared/times';
 import { counted, inWords } from '../../../shared/words';
@@ -11,6 +12,7 @@ import { standingOf } from '../evidence/dope-observation';
 import { knownGroup } from '../evidence/known-group';
 import type { PhotoResults } from '../finish-review';
 import { hasResult, openReview } from '../open-review';
+import { isMistake } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -44,6 +46,21 @@ type Evidence = TargetPhotoWorkspace['evidenceRecords'][number];
 
 export const evidenceTitle = ({ targetId, evidenceUse }: Evidence): string =>
   `${targetId} · ${inWords(evidenceUse)}`;
+
+/** Whether a later look at the photo has measured its shot otherwise than the result that counts. */
+function saysOtherwise(
+  calibration: LocalData['calibration'],
+  shot: PhotographedShot,
+  evidence: Evidence,
+  areCornersWrong: boolean,
+): boolean {
+  return (
+    hasResult(calibration, shot) &&
+    !isMistake(calibration, shot.id) &&
+    !!knownGroup(evidence, areCornersWrong)?.centre &&
+    standingOf(evidence, calibration.dopeObservations) === 'other'
+  );
+}
 
 /** The newest evidence, and the way to another look at its photo. */
 export function EvidenceHistory({
@@ -98,6 +115,8 @@ export function EvidenceHistory({
           const signs = codes && signDoubt(original.target, evidence.annotations, codes);
           const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
           const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+          const isCorrecting =
+            isRecord && !!shot && saysOtherwise(calibration, shot, evidence, areMarksWrong(signs));
           const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
           const standing = isPutAway ? 'putAway' : ofResult;
           const isOutdated = standing !== 'result';
@@ -133,6 +152,13 @@ export function EvidenceHistory({
               )}
               {openShot && !isMeasured && results.enter && (
                 <Button label="ENTER RESULT" onPress={() => void enterByHand(openShot, evidence)} />
+              )}
+              {isCorrecting && results.enter && (
+                <Button
+                  label="CORRECT THE RESULT BY THIS"
+                  onPress={() => void enterByHand(shot, evidence)}
+                  variant="secondary"
+                />
               )}
               <Button
                 label="REVIEW ORIGINAL AGAIN"

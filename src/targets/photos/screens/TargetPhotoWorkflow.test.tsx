@@ -392,12 +392,10 @@ async function choosePhoto(codeOf: (shot: { id: string; targetId: string }) => s
   return core;
 }
 
-test('the code of the shot’s own sheet leaves one press', async () => {
+test('a photo with the code of the shot’s own sheet is measured at once', async () => {
   await choosePhoto((shot) => photoOf(shot).target.qrPayload);
-  await screen.findByText(/^The code on the photo says that it is the sheet of your shot/);
-  expect(screen.queryByLabelText(/^Type the TARGET ID/)).toBeNull();
-  await press('RESOLVE QR');
   await screen.findByText(/· 300 m review$/);
+  expect(screen.queryByRole('button', { name: 'RESOLVE QR' })).toBeNull();
 });
 
 test('the photo of a load development target says that it isn’t measured, and leads to where its group is entered', async () => {
