@@ -176,7 +176,7 @@ export function roleNote(
 ): string | undefined {
   if (target && isTrackingSheet(target)) return undefined;
   if (evidenceRole === 'record_only') {
-    return 'This group gives your next clicks. No calibration is fitted to it, as its shot wasn’t fired for one.';
+    return 'This group counts for your clicks. No calibration is fitted to it, as its shot wasn’t fired for one.';
   }
   if (evidenceRole === 'blind_holdout') {
     return 'This shot was fired as BLIND HOLDOUT: its photo tests a calibration, which is never fitted to it.';

@@ -27,6 +27,8 @@ const OUTDATED = {
     'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.',
   corrected:
     'The result of this shot was corrected since, and this measurement doesn’t count any more. IMMUTABLE DOPE HISTORY shows both.',
+  laterLook:
+    'The shot has another result, and this measurement doesn’t count. If this one is right, correct the result by it.',
   putAway:
     'The DOPE record of this shot is in Trash or in the archive: this measurement doesn’t count while it is there.',
 };
@@ -115,10 +117,14 @@ export function EvidenceHistory({
           const signs = codes && signDoubt(original.target, evidence.annotations, codes);
           const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
           const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
-          const isCorrecting =
-            isRecord && !!shot && saysOtherwise(calibration, shot, evidence, areMarksWrong(signs));
           const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
-          const standing = isPutAway ? 'putAway' : ofResult;
+          const mayCorrect =
+            isRecord &&
+            !isPutAway &&
+            !!shot &&
+            saysOtherwise(calibration, shot, evidence, areMarksWrong(signs));
+          const ofRecord = mayCorrect ? 'laterLook' : ofResult;
+          const standing = isPutAway ? 'putAway' : ofRecord;
           const isOutdated = standing !== 'result';
           const role = shot && !isRecord && roleNote(shot, target);
           const note = isOutdated ? OUTDATED[standing] : role;
@@ -153,7 +159,7 @@ export function EvidenceHistory({
               {openShot && !isMeasured && results.enter && (
                 <Button label="ENTER RESULT" onPress={() => void enterByHand(openShot, evidence)} />
               )}
-              {isCorrecting && results.enter && (
+              {mayCorrect && results.enter && (
                 <Button
                   label="CORRECT THE RESULT BY THIS"
                   onPress={() => void enterByHand(shot, evidence)}

@@ -29,7 +29,7 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-const SAVES_RESULT = 'Saves this group as the result of the shot: your next clicks follow from it.';
+const SAVES_RESULT = 'Saves this group as the result of the shot.';
 const KEEPS_PHOTO = 'Keeps the photo only: the shot still has no result then.';
 const NOT_YET_A_RESULT = 'This group can’t be saved as the result of the shot yet.';
 
