@@ -1,6 +1,7 @@
 import { type Environment, fullCircle } from '../ballistics/environment/environment';
 import { heldDistanceM, workingBcG7 } from '../ballistics/firing-solution-inputs';
-import type { BallisticSolution, SolutionInputs } from '../ballistics/firing-solution-types';
+import type { BallisticSolution, SolutionInputs, ZeroAtmosphere } from '../ballistics/firing-solution-types';
+import { isZeroAirOther } from '../ballistics/zero-air';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../records/rifle/scope-click';
 import { numberOr, numberOrNull } from '../shared/stored-values';
@@ -30,6 +31,7 @@ export function assessSolutionFreshness(
   load: LoadProfile | null | undefined,
   environment: Environment,
   profileVersionId?: string,
+  zeroAir?: ZeroAtmosphere,
 ): SolutionFreshness {
   const { inputs } = solution;
   const sameRifle = rifle?.id === solution.rifleId ? rifle : null;
@@ -53,6 +55,7 @@ export function assessSolutionFreshness(
           !!inputs.scopeAdjustment &&
           inputs.scopeAdjustment.label !== scopeAdjustmentBasisLabel(sameRifle),
       ],
+      ['air of the zero changed', !!sameRifle && !!sameLoad && isZeroAirOther({ inputs }, zeroAir)],
       ['load ballistics changed', !!sameLoad && isLoadChanged(sameLoad, inputs)],
       [
         'target distance changed',

@@ -1,14 +1,17 @@
 import { Text, View } from 'react-native';
 import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
+import { zeroedInAir } from '../../ballistics/zero-air';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
-import { localTimeText } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
   distanceFirst,
   inScopeUnit,
+  pressureText,
   storedText,
+  temperatureText,
   unitName,
   velocityText,
   windFirst,
@@ -142,8 +145,12 @@ function Provenance({ solution, settings }: SolutionProps) {
       ? 'n/a'
       : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, inScopeUnit(settings, inputs))}`;
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
+  const zeroAir = zeroedInAir(solution);
+  const ofZero = zeroAir
+    ? ` (${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}, ${dayText(zeroAir.capturedAt)})`
+    : '';
   const lines = [
-    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
+    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}${ofZero}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
     `Spin drift: ${isDriftIncluded ? 'included in the clicks and the wind hold' : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
