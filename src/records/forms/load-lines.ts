@@ -238,7 +238,13 @@ const RECIPE_LINES = [
       ),
   }),
   line('bulletLengthInches', {
-    ...mayBeBlank(numberField('length', 'Projectile length', { suffix: 'in' }), undefined),
+    ...mayBeBlank(
+      numberField('length', 'Projectile length', {
+        suffix: 'in',
+        hint: 'With the twist, it tells the spin drift.',
+      }),
+      undefined,
+    ),
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
         lengthOfFormer(value, form),

@@ -149,11 +149,14 @@ function Provenance({ solution, settings }: SolutionProps) {
   const ofZero = zeroAir
     ? ` (${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}, ${dayText(zeroAir.capturedAt)})`
     : '';
+  const spun = solution.spinStability
+    ? 'by your twist and bullet'
+    : 'that of a usual barrel: with the bullet’s length in the load, it follows your twist';
   const lines = [
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}${ofZero}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${isDriftIncluded ? 'included in the clicks and the wind hold' : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Spin drift: ${isDriftIncluded ? `included in the clicks and the wind hold, ${spun}` : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>
