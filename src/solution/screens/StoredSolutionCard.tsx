@@ -22,6 +22,7 @@ import { scopeAdjustmentBasisLabel } from '../../records/rifle/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {
+  chosenUnit,
   distanceFirst,
   distanceText,
   inScopeUnit,
@@ -285,7 +286,9 @@ function SealedRow() {
 
 /** "640 M FIRING SOLUTION", "700 YD FIRING SOLUTION (640 m)" */
 function solutionHeading({ distanceM }: BallisticSolution, settings: DocumentSettings): string {
-  const metres = `${Math.round(distanceM)} m`;
+  const yards = chosenUnit('m', settings);
+  // A solution holds tenths: 777 yd, which are 710.49 m, would be told as 711.
+  const metres = `${Math.round(yards ? yards.store(yards.show(distanceM)) : distanceM)} m`;
   const isInMetres = settings.distanceUnit === 'm';
   const distance = isInMetres ? metres : distanceText(distanceM, settings);
   return `${distance.toUpperCase()} FIRING SOLUTION${isInMetres ? '' : ` (${metres})`}`;
