@@ -21,7 +21,14 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { type Correction, correctionsOf, holdsOf, isIncluded, largeClicks } from '../beside-clicks';
+import {
+  type Correction,
+  correctionsOf,
+  holdsOf,
+  isIncluded,
+  largeClicks,
+  unrounded,
+} from '../beside-clicks';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -137,13 +144,18 @@ function Figures({ solution, settings }: SolutionProps) {
 /** Solutions saved by earlier releases may lack some of it. */
 function Provenance({ solution, settings }: SolutionProps) {
   const { inputs, solver, contributions } = solution;
-  const isDriftIncluded = useDocument((document) =>
-    correctionsOf(document, solution).some(({ why }) => why === 'spin drift'),
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const isDriftIncluded = corrections.some(({ why }) => why === 'spin drift');
+  const zeroMiss = corrections.find(
+    ({ why, turret }) => why === 'miss at the zero' && turret === 'elevation',
   );
   const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
     elevationMoa === null
       ? 'n/a'
       : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, inScopeUnit(settings, inputs))}`;
+  const ofZeroMiss = zeroMiss
+    ? ` · miss at the zero ${moa({ elevationMoa: (unrounded(zeroMiss) * clickRadians(inputs)) / RADIANS_PER_MOA })}`
+    : '';
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
   const zeroAir = zeroedInAir(solution);
   const ofZero = zeroAir
@@ -155,7 +167,7 @@ function Provenance({ solution, settings }: SolutionProps) {
   const lines = [
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}${ofZero}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
-    `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
+    `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}${ofZeroMiss}`,
     `Spin drift: ${isDriftIncluded ? `included in the clicks and the wind hold, ${spun}` : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
