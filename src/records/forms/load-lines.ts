@@ -238,13 +238,7 @@ const RECIPE_LINES = [
       ),
   }),
   line('bulletLengthInches', {
-    ...mayBeBlank(
-      numberField('length', 'Projectile length', {
-        suffix: 'in',
-        hint: 'With the twist, it tells the spin drift.',
-      }),
-      undefined,
-    ),
+    ...mayBeBlank(numberField('length', 'Projectile length', { suffix: 'in' }), undefined),
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
         lengthOfFormer(value, form),
