@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroAirOf } from '../calibration/shots/zero/zero-air';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -101,4 +102,21 @@ test('clicks are those of before once another air of their far zero is known', a
     ).reasons;
   expect(reasonsOf(rifle)).toEqual(['air of the zero changed']);
   expect(reasonsOf({ ...rifle, zeroDistanceM: 100 })).toEqual([]);
+});
+
+test('a scope that is zeroed anew has the air of that day, though what was shot then was solved for the former one', () => {
+  const document = afterGroup({ shotAtM: YARDS_600 });
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const environment = { ...document.environment, ...IN_THE_HILLS, targetDistanceM: YARDS_600 };
+  const zeroAtmosphere = zeroAirOf(document, rifle, load);
+  const solution = calculateBallistics(rifle, load, environment, { zeroAtmosphere });
+  const [first] = document.calibration.shotEvents;
+  const snapshot = { ...first!.snapshot, environment, calculation: solution };
+  const shotEvents = [...document.calibration.shotEvents, { ...first!, id: 'next', usedAt: now(), snapshot }];
+  const shot = { ...document, calibration: { ...document.calibration, shotEvents } };
+  expect(zeroAirOf(shot, rifle, load)?.temperatureC).toBe(WHEN_ZEROED.temperatureC);
+  now();
+  expect(zeroAirOf(withWordOnZero(shot, solution, true), rifle, load)?.temperatureC).toBe(
+    IN_THE_HILLS.temperatureC,
+  );
 });

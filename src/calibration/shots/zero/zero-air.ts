@@ -40,21 +40,19 @@ const airOfPair = rememberedBeside<Zeroed, ZeroedPair, ZeroAtmosphere | undefine
         (shot) => shot.usedAt > since && isMeant(shot),
       );
     const result = lastOf(({ snapshot }) => snapshot.load.id === loadId) ?? lastOf(() => true);
-    const shot =
-      result?.shot ??
-      lastInMeasuredAir(
-        document.calibration,
-        (at, { snapshot }) => snapshot.rifle.id === rifleId && isSameWeather(since, at),
-      );
-    return shot && airOfShot(shot);
+    // A shot that was solved for the air of an earlier one at this zero confirms that.
+    if (result) return zeroedInAir(result.shot.snapshot.calculation) ?? airOfShot(result.shot);
+    const whileZeroed = lastInMeasuredAir(
+      document.calibration,
+      (at, { snapshot }) => snapshot.rifle.id === rifleId && isSameWeather(since, at),
+    );
+    return whileZeroed && airOfShot(whileZeroed);
   },
 );
 
-/** A shot that was solved for the air of an earlier one at this zero confirms that. */
 function airOfShot(shot: UsedSolutionShotEvent): ZeroAtmosphere | undefined {
-  const { calculation, environment } = shot.snapshot;
-  const kept = zeroedInAir(calculation);
-  if (kept || !isAirMeasured(shot.snapshot)) return kept;
+  const { environment } = shot.snapshot;
+  if (!isAirMeasured(shot.snapshot)) return undefined;
   return {
     capturedAt: firedAt(shot),
     temperatureC: environment.temperatureC,
