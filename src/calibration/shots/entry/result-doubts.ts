@@ -32,6 +32,9 @@ export interface SeenShot {
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
   shotCount?: string;
+  /** As typed: whoever has them has measured the group on its sheet. */
+  extremeSpread?: string;
+  meanRadius?: string;
   /** It is of a Range Day, whose hits are measured. */
   isPlanned?: boolean;
   /** In which its sizes are typed. */
@@ -87,9 +90,10 @@ const UNSEEN_MIL = 0.02;
 /** On paper, millimetres are measured. */
 export function reticleDoubt(
   cm: number,
-  { fired, solved, units, paper, isPlanned }: SeenShot,
+  { fired, solved, units, paper, isPlanned, extremeSpread, meanRadius }: SeenShot,
 ): Doubt | undefined {
-  if (!fired || !solved || paper || isPlanned || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
+  const isOnPaper = paper || isPlanned || extremeSpread || meanRadius;
+  if (!fired || !solved || isOnPaper || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
     return undefined;
   const { show = (size: number) => size, name = 'cm' } = (units && unitOnTarget('cm', units)) ?? {};
   const typed = show(cm);

@@ -140,6 +140,8 @@ const IMPACT_ON_PHOTO = impactFields('mm');
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
   shotCount: string;
+  extremeSpread: string;
+  meanRadius: string;
   distanceM?: number;
 }
 
