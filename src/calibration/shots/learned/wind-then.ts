@@ -25,14 +25,14 @@ export function windText(result: ShotResult): string {
   const { missedRad, openRad } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
-  if (Math.abs(missedRad) > openRad) return gustText('does that');
+  if (Math.abs(missedRad) > openRad) return strongWindText(shot, 'does that');
   const chanceRad = leastMissRad(observation.group, shot.target.distanceM);
   // Today’s clicks may be others than those that were fired: it says nothing of either number.
   return enteredWindText(shot, missedRad, chanceRad, 'does that', ': it asks for no other wind clicks.');
 }
 
-const gustText = (did: string): string =>
-  `Sideways, a strong gust ${did}, or a scope that is off: shoot another group here before you dial for it.`;
+const strongWindText = ({ snapshot }: UsedSolutionShotEvent, did: string): string =>
+  `Sideways, a strong wind ${did}, or a scope that is off. Before you dial for it, shoot a group at ${snapshot.calculation.inputs.zeroDistanceM} m in calm air.`;
 
 /** Less than a click at any distance: a wind from ahead or behind. */
 const NO_CROSSWIND_RAD = 1e-6;
@@ -107,7 +107,7 @@ function dialledWindText(result: ShotResult, missingRad = 0): string {
   if (!read) return `Sideways, a wind that nobody had entered ${did}.`;
   const missedRad = read.missedRad - missingRad;
   return Math.abs(missedRad) > read.openRad
-    ? gustText(did)
+    ? strongWindText(shot, did)
     : enteredWindText(shot, missedRad, chanceRad, did, '.');
 }
 
