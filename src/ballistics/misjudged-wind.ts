@@ -29,6 +29,9 @@ export function misjudgedWindRad(solution: InWind, known: KnownWind = 'entered')
   return Math.hypot(unnoticedWindRad(solution), known === 'calm' ? 0 : solution.windageRadSigned);
 }
 
+/** The crosswind that asks for such an angle, both being positive from and to the right. */
+export const crosswindKmh = (solution: InWind, angleRad: number): number => angleRad / radPerKmh(solution);
+
 /** Wind moves a bullet for as long as the air delays it. */
 function radPerKmh({ flightTimeMs, distanceM, inputs }: InWind): number {
   const inVacuumS = distanceM / (inputs.muzzleVelocityFps * METRES_PER_FOOT);

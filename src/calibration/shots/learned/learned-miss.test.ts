@@ -304,7 +304,7 @@ test.each<
     { windSpeedKmh: 0 },
     { impactHorizontal: '+24' },
     '24 cm right',
-    'a light wind from the left does that',
+    'a wind of about 4.5 km/h from the left does that',
   ],
   [
     'what no wind from its side does',
@@ -318,9 +318,9 @@ test.each<
     { windSpeedKmh: 5, windFromClock: 12, shotAngleDeg: 20 },
     { impactHorizontal: '+20' },
     '20 cm right',
-    'a light wind from the left does that',
+    'a wind of about 3.4 km/h from the left does that',
   ],
-  ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', 'a light wind from the left'],
+  ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', ' km/h from the left'],
   [
     'a wind that nobody entered',
     {},

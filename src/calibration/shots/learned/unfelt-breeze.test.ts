@@ -54,7 +54,9 @@ test.each<[kmh: number, inCalmM: readonly number[], inBreezeM: readonly number[]
         [CALM, FROM_LEFT].some((wind) => isWindAskedIn(wind, atM)),
       );
       expect(asked, `after ${distanceM} m`).toEqual([]);
-      expect(whyNot(distanceM)).toMatch(/^Sideways, a light wind from the right does that/);
+      expect(whyNot(distanceM)).toMatch(
+        /^Sideways, a wind of about (7\.\d|8|10\.\d) km\/h from the right does that/,
+      );
     }
   },
 );

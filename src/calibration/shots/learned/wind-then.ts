@@ -3,8 +3,10 @@ import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { crosswindKmh } from '../../../ballistics/misjudged-wind';
 import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { firedAt } from '../../../records/shot-time';
+import { roundTo } from '../../../shared/numbers';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centringClicks, wasCentred } from '../result-texts';
@@ -48,7 +50,8 @@ function enteredWindText(
   const { environment, calculation } = shot.snapshot;
   const { windageRadSigned } = calculation;
   if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} ${did}${end}`;
+    const speedKmh = roundTo(crosswindKmh(calculation, missedRad), 1);
+    return `Sideways, a wind of about ${Math.abs(speedKmh)} km/h from the ${speedKmh > 0 ? 'right' : 'left'} ${did}${end}`;
   }
   const share = 1 + missedRad / windageRadSigned;
   if (share <= 0) {
