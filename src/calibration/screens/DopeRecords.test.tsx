@@ -26,6 +26,7 @@ import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
+import { learnedMisses } from '../shots/learned/learned-miss';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
@@ -68,8 +69,8 @@ function openPage(unmeasured?: Unmeasured) {
   };
 }
 
-const button = (name: string) => screen.getByRole('button', { name });
-const press = (name: string) => fireEvent.click(button(name));
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => fireEvent.click(button(name));
 const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
@@ -510,6 +511,47 @@ test('a shot that was fired with another load is recorded again, and its result 
   });
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
+
+test.each([
+  ['saved', 'chosen', true],
+  ['typed', 'typed', false],
+])(
+  'a result that was %s under the wrong load goes to the one that was fired, whose name is %s',
+  (_, named, isSaved) => {
+    const { core, elsewhere, lastDialog, time } = openPage();
+    const { loads } = core.documents.latest();
+    const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168', bcG7: 0.28 };
+    act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
+    elsewhere(({ fire }) => fire(400));
+    type('Impact vertical', '+25');
+    if (isSaved) {
+      save();
+      act(() =>
+        core.subject(createResultRequests).enterResult(core.documents.latest().calibration.shotEvents[0]!.id),
+      );
+      time.pass(1000);
+    }
+    press('THESE WERE OTHER ROUNDS');
+    if (named === 'chosen') press('What they are called: Saturday 168');
+    else type('What they are called', 'saturday 168');
+    screen.getByText(/^“Saturday 168” is a load of this rifle: the result goes there/);
+    save();
+    expect(lastDialog()?.message).toContain('counts for “Saturday 168” now');
+    const document = core.documents.latest();
+    const [wrong, right] = document.calibration.shotEvents;
+    expect(right).toMatchObject({
+      ...{ usedAt: wrong!.usedAt, actualInitialDial: wrong!.actualInitialDial, targetId: wrong!.targetId },
+      snapshot: { environment: wrong!.snapshot.environment, load: { id: 'fired' } },
+    });
+    const standing = document.dopeRecords.filter(({ trashedAt }) => !trashedAt);
+    expect(standing).toMatchObject([{ loadId: 'fired', impactVerticalCm: 25 }]);
+    const told = (load: LoadProfile) =>
+      learnedMisses(document, { ...wrong!.snapshot.calculation, loadId: load.id });
+    expect([told(loads[0]!), told(fired)]).toMatchObject([[], [{ shot: { id: right!.id } }]]);
+    press(/^Show Observed evidence/);
+    screen.getByText('It was shot with “Saturday 168”, and stands in the history of that load.');
+  },
+);
 
 test('what was kept to be recorded again ends with the next shot that gets another result', () => {
   const { core, elsewhere, answer, time } = openPage();

@@ -26,6 +26,7 @@ import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
 import { canBeMistake, canLeavePlan } from '../shots/entry/mistake';
+import { otherLoads } from '../shots/entry/named-load';
 import { areOthers } from '../shots/entry/other-rounds';
 import {
   deadCentreQuestion,
@@ -131,7 +132,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === shot?.snapshot.rifle.id));
-  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle));
+  const otherLoadsOfRifle = useDocument((document) => (shot ? otherLoads(document, shot) : undefined));
+  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle), otherLoadsOfRifle);
   const maxima = useDocument(maximaIn);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),

@@ -17,9 +17,10 @@ import { readTypedNumber } from '../../../ui/form/typed-number';
 import { inUnit } from '../../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
+import { type NamedLoad, roundsBlock } from './named-load';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { NOTES, OF_ITS_LOAD, OTHER_ROUNDS, type RoundsEntries } from './other-rounds';
+import { NOTES, OF_ITS_LOAD, type RoundsEntries } from './other-rounds';
 import {
   farHitDoubt,
   isOffAsBefore,
@@ -300,12 +301,15 @@ const dialledBlock = (formerClick: string): EntryBlock => {
   return { ...block, note: formerClick ? `${note} One click is ${formerClick} here, as on that day.` : note };
 };
 
-/** What is asked about a shot, after what was answered so far. */
-export function entryBlocks(entries: ResultEntries, formerClick = ''): readonly EntryBlock[] {
+/** What is asked about a shot, after what was answered so far; `others` are the other loads that it may have been fired with. */
+export function entryBlocks(
+  entries: ResultEntries,
+  formerClick = '',
+  others: readonly NamedLoad[] = [],
+): readonly EntryBlock[] {
   const { inspectionState, method, impactUnit } = entries;
   const { state, group, geometry, notes } = BLOCKS;
-  const { said, ...rounds } = OTHER_ROUNDS;
-  const otherRounds: EntryBlock = { ...rounds, said: { ...said, isSo: entries.areOthers !== '' } };
+  const otherRounds: EntryBlock = roundsBlock(entries, others);
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, otherRounds, notes];
   const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);
