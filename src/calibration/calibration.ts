@@ -23,9 +23,8 @@ import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
 import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
-import { asFiredWith } from './shots/entry/fired-with';
+import { asFiredWithNamed } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
-import { loadFired, otherLoads } from './shots/entry/named-load';
 import { nextSteps } from './shots/entry/next-steps';
 import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
 import { areOthers, formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
@@ -237,15 +236,13 @@ export function createCalibration(core: Core) {
       then: () => void,
     ): void {
       const document = documents.latest();
-      const recorded = findShot(document.calibration, shotEventId);
-      const load = recorded && loadFired(otherLoads(document, recorded), typed);
-      const anew = load && asFiredWith(document.calibration, recorded, load);
+      const anew = asFiredWithNamed(document, shotEventId, typed);
       if (anew?.refusal) {
         dialogs.show(anew.refusal);
         return;
       }
       const entries = anew ? { ...typed, ...OF_ITS_LOAD } : typed;
-      const shot = anew?.shot ?? recorded;
+      const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
       const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
       const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
       const wind = tellsOfLoad ? windQuestion(shot, entries) : null;

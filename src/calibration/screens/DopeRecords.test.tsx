@@ -1087,6 +1087,41 @@ test('a note that was typed for a shot stands with the result that its photo giv
   screen.getByText(/^No used solutions are waiting/);
 });
 
+test.each([
+  ['before', true],
+  ['after', false],
+])(
+  'a photo goes with its shot to the load that was fired, which is named %s it is measured',
+  async (_, isFirst) => {
+    const { core, finalize, time, results } = await openMeasured({});
+    const { loads, calibration } = core.documents.latest();
+    const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168' };
+    act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
+    const name = () => {
+      press('THESE WERE OTHER ROUNDS');
+      press('What they are called: Saturday 168');
+    };
+    if (isFirst) name();
+    await finalize();
+    time.pass(1000);
+    if (!isFirst) {
+      act(() => core.subject(createResultRequests).enterResult(calibration.shotEvents[0]!.id));
+      name();
+      save();
+      press(/^Show Photograph, measure/);
+    }
+    const { shotEvents } = core.documents.latest().calibration;
+    expect(shotEvents.map(({ snapshot }) => snapshot.load.name)).toEqual([loads[0]!.name, 'Saturday 168']);
+    expect(results().at(-1)).toMatchObject({
+      shotEventId: shotEvents[1]!.id,
+      group: { centre: { verticalMm: 5 } },
+    });
+    const card = screen.getByText(/ · CALIBRATION CANDIDATE$/).parentElement!;
+    expect(card.textContent).toContain('Saturday 168');
+    expect(card.textContent).not.toMatch(/doesn’t count/);
+  },
+);
+
 test('a photo asks for no other clicks than SOLUTION does', async () => {
   const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 170.5) } as const;
   const { finalize } = await openMeasured({}, { steps: [...REVIEW_STEPS.slice(0, -1), low] });

@@ -89,7 +89,9 @@ export function EvidenceHistory({
         .slice(-SHOWN)
         .reverse()
         .map((evidence) => {
-          const shot = calibration.shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
+          const [shownId = ''] = evidence.shotEventIds;
+          const shotId = results.shotNow?.(shownId) ?? shownId;
+          const shot = calibration.shotEvents.find(({ id }) => id === shotId);
           const isRecord = evidence.evidenceUse === 'record_only';
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const original = originalOf(evidence);
@@ -98,7 +100,8 @@ export function EvidenceHistory({
             ? signDoubt(original.target, evidence.annotations.fiducials, original.codePlace)
             : null;
           const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
-          const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+          const ofResult =
+            shot && !isRecord ? standingOf(evidence, shotId, calibration.dopeObservations) : 'result';
           const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
           const standing = isPutAway ? 'putAway' : ofResult;
           const isOutdated = standing !== 'result';
