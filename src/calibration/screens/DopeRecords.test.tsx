@@ -848,19 +848,33 @@ test.each([
     elsewhere(({ fire }) => fire(500));
     type('Impact vertical', '0,2 mil low');
     screen.getByText(note);
+    type('Impact horizontal', '4 clicks left');
     press('ADD GROUP SIZE + CENTRE');
     type('Extreme spread', '0.5 moa');
     save();
     const { dopeRecords, calibration } = core.documents.latest();
     expect(dopeRecords[0]!.impactVerticalCm).toBeCloseTo(-10, 1);
+    expect(dopeRecords[0]!.impactHorizontalCm).toBeCloseTo(-14.5, 1);
     expect(calibration.dopeObservations[0]!.group.size!.extremeSpreadMm).toBeCloseTo(72.7, 0);
   },
 );
 
+test('so far off as a scope is before it is zeroed, a first group may stay as it was typed', () => {
+  const { elsewhere } = openPage();
+  elsewhere(({ fire }) => fire(100));
+  type('Impact vertical', '+12');
+  save();
+  const answers = screen.getAllByRole('button', { name: / Impact vertical/ });
+  expect(answers.map(({ textContent }) => textContent)).toEqual(['KEEP 12 HIGH', 'CHANGE TO 1.2 HIGH']);
+});
+
 test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
   const { core, elsewhere } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
-  elsewhere(({ fire }) => fire(100));
+  elsewhere(({ fire, enterResult }) => {
+    enterResult(fire(100));
+    fire(100);
+  });
   type('Impact vertical', '5.4 in high');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);

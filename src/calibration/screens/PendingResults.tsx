@@ -40,6 +40,7 @@ import { byOthers } from '../shots/learned/by-others';
 import { newerResultQuestion, otherResultText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
+import { hasResultsSinceZeroed } from '../shots/zero/last-zeroed';
 import { missedAround } from '../shots/zero/missed-around';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { TextCard } from './CardList';
@@ -142,6 +143,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
+  const isFirstGroup = useDocument(
+    (document) => !!shot && !hasResultsSinceZeroed(document, shot.snapshot.calculation),
+  );
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const others = useDocument((document) => (shot ? byOthers(document, shot) : null));
   // Other rounds than the load's may hit anywhere near.
@@ -152,6 +156,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
     mayMissZero: mayMissZero || areOthersShot,
+    isFirstGroup,
     missedAround: around,
     units: settings,
     isPlanned: !!shot?.rangeDayRowId,

@@ -272,7 +272,7 @@ const BLOCKS = {
     ],
   },
   dialled: {
-    note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough.',
+    note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough. If you turned nothing, choose MEASURED IMPACT, and enter where it hit.',
     quiet:
       'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
@@ -312,9 +312,12 @@ export function entryBlocks(
   const otherRounds: EntryBlock = roundsBlock(entries, others);
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, otherRounds, notes];
-  const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);
+  const found =
+    method === 'measured' ? { note: ANY_UNIT, lines: impactLines(impactUnit) } : dialledBlock(formerClick);
   return [state, BLOCKS.method, found, group, geometry, otherRounds, notes];
 }
+
+const ANY_UNIT = 'What the reticle or the turret told will do, too: write “0.6 mil” or “5 clicks”.';
 
 const impactLines = (unit: ResultEntries['impactUnit']) => (unit === 'mm' ? IMPACT_ON_PHOTO : IMPACT);
 
