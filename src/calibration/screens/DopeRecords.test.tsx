@@ -534,7 +534,7 @@ test.each([
     press('THESE WERE OTHER ROUNDS');
     if (named === 'chosen') press('What they are called: Saturday 168');
     else type('What they are called', 'saturday 168');
-    screen.getByText(/^“Saturday 168” is a load of this rifle: the result goes there/);
+    screen.getByText(/^That is a load of this rifle: the result goes there/);
     save();
     expect(lastDialog()?.message).toContain('counts for “Saturday 168” now');
     const document = core.documents.latest();
@@ -550,6 +550,8 @@ test.each([
     expect([told(loads[0]!), told(fired)]).toMatchObject([[], [{ shot: { id: right!.id } }]]);
     press(/^Show Observed evidence/);
     screen.getByText('It was shot with “Saturday 168”, and stands in the history of that load.');
+    press(/^CORRECT RESULT, 400 m/);
+    screen.getByText('400 m · Range rifle / Saturday 168');
   },
 );
 

@@ -9,7 +9,7 @@ import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
-import { isMistake } from '../ledger/standing-shots';
+import { isMistake, notedLast } from '../ledger/standing-shots';
 import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
 import { areOthers } from '../shots/entry/other-rounds';
 import {
@@ -110,9 +110,11 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const shownId = orphanedId ?? shot?.id ?? '';
   const entries = begun[shownId] ?? firstEntries(drafts, shot);
 
-  /** A shot that has its result gets it corrected. What was begun for another one waits. */
-  function open(shotId: string): void {
-    const fired = findShot(ledger, shotId);
+  /** A shot that has its result gets it corrected, as it is known by now. What was begun for another one waits. */
+  function open(notedId: string): void {
+    const noted = findShot(ledger, notedId);
+    const fired = noted && notedLast(ledger, noted);
+    const shotId = fired?.id ?? notedId;
     // What was begun stays, also where another phone has corrected the result since.
     const saved =
       observationsOf(ledger, shotId).findLast(({ id }) => begun[id]) ??

@@ -39,21 +39,21 @@ export function loadFired(others: readonly NamedLoad[], entries: RoundsEntries):
 
 const [NAME, HELD] = OTHER_ROUNDS.lines;
 
-const linesBeside = remembered(
-  (others: readonly NamedLoad[]) =>
-    [{ ...NAME, usual: () => others.map(({ name }) => ({ label: name, enters: name })) }, HELD] as const,
-);
+/** Each stays the same for as long as its load is named: a key typed elsewhere draws no field again. */
+const linesBeside = remembered((others: readonly NamedLoad[]) => {
+  const name = { ...NAME, usual: () => others.map(({ name }) => ({ label: name, enters: name })) };
+  const unnamed = [name, HELD] as const;
+  const told = () => 'That is a load of this rifle: the result goes there, and counts for its clicks.';
+  const named = remembered((_: LoadProfile) => [{ ...name, note: told }, HELD] as const);
+  return (fired: LoadProfile | undefined) => (fired ? named(fired) : unnamed);
+});
 
 /** What is asked of rounds that weren't those of the load: mostly, they were those of another one. */
 export function roundsBlock(entries: RoundsEntries, others: readonly NamedLoad[]) {
-  const { said, note, ...block } = OTHER_ROUNDS;
-  const fired = loadFired(others, entries);
+  const { said, ...block } = OTHER_ROUNDS;
   return {
     ...block,
     said: { ...said, isSo: entries.areOthers !== '' },
-    note: fired
-      ? `“${fired.name}” is a load of this rifle: the result goes there, and counts for its clicks.`
-      : note,
-    lines: others.length > 0 ? linesBeside(others) : block.lines,
+    lines: others.length > 0 ? linesBeside(others)(loadFired(others, entries)) : block.lines,
   };
 }

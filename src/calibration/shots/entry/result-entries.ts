@@ -317,7 +317,7 @@ export function entryBlocks(
   return [state, BLOCKS.method, found, group, geometry, otherRounds, notes];
 }
 
-const ANY_UNIT = 'What the reticle or the turret told will do, too: write “0.6 mil” or “5 clicks”.';
+const ANY_UNIT = 'You can also write it as your reticle or turret tells it: “0.6 mil” or “5 clicks”.';
 
 const impactLines = (unit: ResultEntries['impactUnit']) => (unit === 'mm' ? IMPACT_ON_PHOTO : IMPACT);
 
