@@ -236,7 +236,8 @@ export function createCalibration(core: Core) {
       then: () => void,
     ): void {
       const document = documents.latest();
-      const anew = asFiredWithNamed(document, shotEventId, typed);
+      const isHidden = typed.inspectionState === 'not_inspected';
+      const anew = isHidden ? undefined : asFiredWithNamed(document, shotEventId, typed);
       if (anew?.refusal) {
         dialogs.show(anew.refusal);
         return;

@@ -24,6 +24,7 @@ import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
+import { withResultAfterAll } from '../shots/entry/after-all';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
 import { learnedMisses } from '../shots/learned/learned-miss';
@@ -545,6 +546,8 @@ test.each([
     });
     const standing = document.dopeRecords.filter(({ trashedAt }) => !trashedAt);
     expect(standing).toMatchObject([{ loadId: 'fired', impactVerticalCm: 25 }]);
+    // Out of Trash, the wrong record doesn’t make two groups of one.
+    for (const { id } of document.dopeRecords) expect(withResultAfterAll(document, id)).toBe(document);
     const told = (load: LoadProfile) =>
       learnedMisses(document, { ...wrong!.snapshot.calculation, loadId: load.id });
     expect([told(loads[0]!), told(fired)]).toMatchObject([[], [{ shot: { id: right!.id } }]]);
@@ -652,6 +655,9 @@ test('clicks to the centre are saved only with their direction', () => {
   choose('Elevation change direction: UP');
   save();
   expect(lastDialog()?.message).toContain('Fired with 19 UP / 0: 22 UP / 0 would have centred it.');
+  // The next shot may have left a hole to measure.
+  elsewhere(({ fire }) => fire(300));
+  screen.getByLabelText('Impact vertical');
 });
 
 test('what the turrets read is on the side that was fired, unless another one is chosen or typed', () => {

@@ -52,9 +52,10 @@ export interface ResultEntries extends DialledEntries, RoundsEntries {
 export const VERTICAL_SIDES = ['HIGH', 'LOW'] as const;
 export const HORIZONTAL_SIDES = ['RIGHT', 'LEFT'] as const;
 
-/** What belongs to one shot only. The rest is likely to be the same for the next one. */
-const OF_ONE_SHOT = {
+/** Each shot begins with these: whoever dialled the last one to the centre may have a hole to measure now. */
+export const FIRST_ENTRIES: ResultEntries = {
   inspectionState: 'observed',
+  method: 'measured',
   impactVertical: '0',
   impactHorizontal: '0',
   impactUnit: 'cm',
@@ -68,24 +69,18 @@ const OF_ONE_SHOT = {
   confidence: 'medium',
   notes: '',
   ...OF_ITS_LOAD,
-} as const satisfies Partial<ResultEntries>;
+};
 
-export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
-
-export function entriesForNextShot(saved: ResultEntries): ResultEntries {
-  return { ...saved, ...OF_ONE_SHOT };
-}
-
-/** Whether anything was entered that only this one shot can have. */
+/** Whether anything was entered. */
 export function isBegun(entries: ResultEntries): boolean {
-  const keys = Object.keys(OF_ONE_SHOT) as (keyof typeof OF_ONE_SHOT)[];
-  return keys.some((key) => entries[key] !== OF_ONE_SHOT[key]);
+  const keys = Object.keys(FIRST_ENTRIES) as (keyof ResultEntries)[];
+  return keys.some((key) => entries[key] !== FIRST_ENTRIES[key]);
 }
 
 /** Whether anything was entered of where the shot went, and not only of how it was fired. */
 export function tellsOfHit(entries: ResultEntries): boolean {
-  const { notes, shotCount, confidence } = OF_ONE_SHOT;
-  return isBegun({ ...entries, ...OF_ITS_LOAD, notes, shotCount, confidence });
+  const { method, notes, shotCount, confidence } = FIRST_ENTRIES;
+  return isBegun({ ...entries, ...OF_ITS_LOAD, method, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(
@@ -272,7 +267,7 @@ const BLOCKS = {
     ],
   },
   dialled: {
-    note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough. If you turned nothing, choose MEASURED IMPACT, and enter where it hit.',
+    note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough.',
     quiet:
       'Initial absolute dials are locked from I USED THIS SOLUTION. Enter a positive magnitude with an explicit direction and/or the final absolute dial.',
     lines: DIALLED,
