@@ -868,12 +868,16 @@ test.each([
 );
 
 test('so far off as a scope is before it is zeroed, a first group may stay as it was typed', () => {
-  const { elsewhere } = openPage();
+  const { elsewhere, lastDialog } = openPage();
   elsewhere(({ fire }) => fire(100));
-  type('Impact vertical', '+12');
+  type('Impact vertical', '+25');
   save();
   const answers = screen.getAllByRole('button', { name: / Impact vertical/ });
-  expect(answers.map(({ textContent }) => textContent)).toEqual(['KEEP 12 HIGH', 'CHANGE TO 1.2 HIGH']);
+  expect(answers.map(({ textContent }) => textContent)).toEqual(['KEEP 25 HIGH', 'CHANGE TO 2.5 HIGH']);
+  // What is ordinary then isn’t asked about.
+  type('Impact vertical', '+12');
+  save();
+  expect(lastDialog()?.title).toBe('Historical result saved');
 });
 
 test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {

@@ -155,7 +155,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
-    mayMissZero: mayMissZero || areOthersShot,
+    mayMissZero: mayMissZero || areOthersShot || isFirstGroup,
     isFirstGroup,
     missedAround: around,
     units: settings,
