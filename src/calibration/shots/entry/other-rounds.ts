@@ -69,7 +69,7 @@ export const OTHER_ROUNDS = {
     says: { areOthers: 'yes' },
     takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
   },
-  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter it.',
+  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter or choose it.',
   lines: LINES,
 } as const;
 
