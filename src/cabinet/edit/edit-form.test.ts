@@ -622,13 +622,13 @@ test('the greatest charge that any round of a batch holds counts beside its note
   const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
   const withHot = setManualReloadRoundValue(weighed, place, '46');
   expect(noted(withHot, {})).toEqual([
-    expect.stringContaining('up to 46 gr each'),
+    expect.stringContaining('up to 46 gr N 150 behind'),
     expect.stringContaining('which may mean 46.5 gr'),
   ]);
-  expect(noted(withHot, { grainsOfSome: '44' })[0]).toContain('up to 46 gr each');
+  expect(noted(withHot, { grainsOfSome: '44' })[0]).toContain('up to 46 gr N 150 behind');
   const ofSheet = setManualReloadBatchValue(copied, 'powder_charge', '42');
   expect(noted(ofSheet, { powderChargeGrains: '41' })).toEqual([
-    expect.stringContaining('count as 41 gr each'),
+    expect.stringContaining('count as 41 gr N 150 behind'),
     undefined,
   ]);
 });

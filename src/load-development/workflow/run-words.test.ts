@@ -62,7 +62,7 @@ test('notes on all boxes stand beside what these count as, for as long as that i
     return countedBesideNotes(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
   };
   expect(counted(0)).toMatchObject({
-    message: expect.stringContaining('its own charge'),
+    message: expect.stringMatching(/^These boxes count as 41\.5 gr to .* 42\.5 gr is the most/),
     pointIds: run.results.map(({ testPointId }) => testPointId),
   });
   expect(counted(0, 1, 2)).toBeUndefined();

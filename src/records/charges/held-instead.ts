@@ -1,15 +1,7 @@
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import type { Counted, Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
-import {
-  greaterOf,
-  type HeldAnswer,
-  type HeldGrains,
-  heldAnswers,
-  knownGrains,
-  NOT_KNOWN,
-  type PerhapsHeld,
-} from './held-rounds';
+import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
+import { type HeldAnswer, heldAnswers, knownGrains, NOT_KNOWN, type PerhapsHeld } from './held-rounds';
 import { isAboveMaximum } from './known-charge';
 import {
   aboveDoubt,
@@ -116,28 +108,3 @@ export const orCharge =
       endsDoubt: otherChargeIn(typed, known) === undefined,
     });
   };
-
-export const SOMETHING_ELSE = 'THEY HOLD SOMETHING ELSE';
-
-/** What rounds count as, whatever is written of them. */
-export const countedText = (charge: string): string =>
-  `Whatever is written here, these rounds count as ${charge} each.`;
-
-/**
- * No rule understands all that is written of rounds. So what they count as stands beside it, and whoever knows better has the same answers as
- * where the words themselves are asked about. Undefined where nobody has said it, or nobody knows.
- */
-export function countedAs(
-  fields: HeldFields,
-  ofAll: number | null,
-  ...ofSome: readonly (HeldGrains | null | undefined)[]
-): Counted | undefined {
-  const most = greaterOf(ofAll, ...ofSome);
-  if (most === 0 || ofSome.includes(NOT_KNOWN)) return undefined;
-  const upTo = ofSome.some((held) => held && held !== ofAll) ? 'up to ' : '';
-  return {
-    message: countedText(`${upTo}${weighed(most)}`),
-    unlike: SOMETHING_ELSE,
-    answers: answersInto(fields),
-  };
-}

@@ -1,4 +1,5 @@
-import { countedAs, orHeld } from '../../../records/charges/held-instead';
+import { countedAs } from '../../../records/charges/counted-as';
+import { orHeld } from '../../../records/charges/held-instead';
 import { greaterOf, knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
@@ -155,7 +156,7 @@ export const BATCH: EditKind = {
     ],
     {
       ...NOTES,
-      counted: (batch) => countedAs(HELD, ...heldBy(batch)),
+      countedAmong: (batch, document) => countedAs(HELD, knownOfBatch(batch, document), ...heldBy(batch)),
     },
   ]),
   note: ({ photoUri, photoMediaId }) =>

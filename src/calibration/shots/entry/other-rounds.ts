@@ -1,5 +1,6 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
+import { countedAs } from '../../../records/charges/counted-as';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
 import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
@@ -8,7 +9,14 @@ import type { SeenWords } from '../../../records/charges/written-charges';
 import type { LoadProfile } from '../../../records/record-types';
 import { formerRoundText, isOtherRound, roundThen } from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
-import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
+import {
+  type Counted,
+  type Doubt,
+  formValues,
+  mayBeBlank,
+  numberField,
+  textField,
+} from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
 import type { RoundsShot, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import { isShotWithOthers, type ShotResult } from '../../ledger/shot-results';
@@ -82,6 +90,14 @@ export const NOTES = {
     if (!seen.about) return undefined;
     const isHeld = !!readTypedNumber(seen.heldGrains ?? '');
     return (isHeld ? doubtBesideHeld : aboutLoad)(notes, knownOf(seen));
+  },
+  /** Of others than the load's, only their owner may know what they held. */
+  counted(seen: Seen): Counted | undefined {
+    const known = knownOf(seen);
+    const isTold = !areOthers({ ...OF_ITS_LOAD, ...seen }) || !!readTypedNumber(seen.heldGrains ?? '');
+    return seen.about?.load && isTold
+      ? countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad)
+      : undefined;
   },
 };
 

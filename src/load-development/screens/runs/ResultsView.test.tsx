@@ -4,7 +4,7 @@ import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
 import { putAway } from '../../../document/items/lifecycle';
-import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
 import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
 import { normalizeLoads } from '../../../records/repair/load';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
@@ -634,13 +634,15 @@ test('a box says what its rounds count as beside notes that no rule understands,
   const [run] = runs;
   show(run, 'ammunition');
   await act(() => workbench.do.createBatches());
-  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+  expect(screen.queryByText(/whatever is written here/)).toBeNull();
   fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: 'skaal was af' } });
-  screen.getByText('Whatever is written here, these rounds count as 41 gr each.');
+  screen.getByText(
+    /^These rounds count as 41 gr .* behind .*whatever is written here\. 42\.5 gr is the most/,
+  );
   await pressButton(SOMETHING_ELSE);
   await pressButton('NOBODY KNOWS WHAT THEY HOLD');
   await screen.findByText(/^POINT 1 · .*LOADED WITH an unknown charge, NOT TO BE FIRED/);
-  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+  expect(screen.queryByText(/whatever is written here/)).toBeNull();
 });
 
 test.each([

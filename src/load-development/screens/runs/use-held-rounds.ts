@@ -1,7 +1,7 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
 import type { Held, PerhapsHeld } from '../../../records/charges/held-rounds';
 import type { OpenNote } from '../../../records/charges/open-notes';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
