@@ -569,6 +569,28 @@ test('of some rounds that were recorded with too much, nobody may know any more 
   expect(asked('not known')).toBeUndefined();
 });
 
+test('more rounds than were loaded came from elsewhere, and their owner is asked what those hold', () => {
+  const document = workspace({
+    loads: [{ id: 'load', powderChargeGrains: 43 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', rounds: 20, powderChargeGrains: 43 }],
+  });
+  const stored = baselineOf(document, own('reloadBatch'));
+  const field = fieldsIn(editForm(document, own('reloadBatch'), stored)!.lines).find(
+    ({ key }) => key === 'rounds',
+  )!;
+  const asked = (rounds: string, grainsOfSome = '') =>
+    field.doubt!(
+      field.read(rounds),
+      editedItem(document, own('reloadBatch'), { ...stored, rounds, grainsOfSome }),
+    );
+  expect(asked('40')).toMatchObject({
+    message: 'This batch had 20 rounds with 43 gr. What do the 20 added ones hold?',
+    kept: 'ALL HOLD 43 GR',
+    answers: [{ label: 'SOME HOLD ANOTHER CHARGE' }, { label: 'NOBODY KNOWS WHAT THEY HOLD' }],
+  });
+  expect([asked('18'), asked('40', '45')]).toEqual([undefined, undefined]);
+});
+
 test('what a batch’s notes say of its rounds can be their charge', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const document = workspace({

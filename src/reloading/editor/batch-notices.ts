@@ -87,7 +87,13 @@ export const notedAtBatch = rememberedBeside<Held, ReloadBatchRow, OpenNote[]>(J
   const isAbove = known.published && isAboveMaximum(grains, known.published.mostGrains);
   return isUnknown(row) || isAbove
     ? []
-    : openNotes(wordsOf(row), { ...known, ofLoad: grains, isFound: !!row.grainsOfSome });
+    : openNotes(wordsOf(row), {
+        ...known,
+        ofLoad: grains,
+        isFound: !!row.grainsOfSome,
+        // Which other boxes they name was asked when they were written: each save of a batch would have years of notes read anew.
+        roundsNamed: undefined,
+      });
 });
 
 /** Why nobody should fire its rounds as they are recorded; empty where they may. */

@@ -12,6 +12,7 @@ import {
 import { powderIn } from '../worksheet/charge-column';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
+import { addedRoundsDoubt } from './added-rounds';
 import { type BatchEditorState, inputProblem } from './editor-state';
 import {
   type BatchInput,
@@ -33,12 +34,23 @@ import {
 import { batchChargeDoubt, copyDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
-const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
-  keyboard: 'digits',
-  sentence: 'Enter a whole number.',
-  mayStand: (value) => value >= 0 && Number.isInteger(value),
-  doubt: countDoubt,
+/** Whoever has said meanwhile what some of them hold isn't asked about the added ones, nor who types the next batch over this one. */
+export const withAddedAsked = (count: BatchInput<number | null>): BatchInput<number | null> => ({
+  ...count,
+  besideStored: (rounds, stored, { grainsOfSome, lot }) =>
+    (grainsOfSome && grainsOfSome !== stored.grainsOfSome) || lot !== stored.lot
+      ? undefined
+      : addedRoundsDoubt(rounds, stored.intendedRoundCount, greatestCharge(stored) ?? 0, CHARGES),
 });
+
+const QUANTITY = withAddedAsked(
+  numberInput('intendedRoundCount', 'Quantity / intended rounds', {
+    keyboard: 'digits',
+    sentence: 'Enter a whole number.',
+    mayStand: (value) => value >= 0 && Number.isInteger(value),
+    doubt: countDoubt,
+  }),
+);
 const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   keyboard: 'decimal',
   sentence: 'Enter a number that isn’t negative.',

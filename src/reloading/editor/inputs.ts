@@ -19,6 +19,8 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   powderGrains?(value: Value): number | null;
   /** Why the value looks like a slip beside the batch's load. */
   besideLoad?(value: Value, known: KnownCharge, batch: ReloadRecordBatch): Doubt | undefined;
+  /** What there is to ask of the value beside the one that the record has. */
+  besideStored?(value: Value, stored: ReloadRecordBatch, batch: ReloadRecordBatch): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
   /** What the rounds count as, whatever is written there. */

@@ -12,6 +12,7 @@ import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batc
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import { addedRoundsDoubt } from '../../../reloading/editor/added-rounds';
 import {
   askedOfCharge,
   otherPowderDoubt,
@@ -106,6 +107,10 @@ export const BATCH: EditKind = {
         ...optionalNumber('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }, null),
         load: (batch) => textOf(roundsOf(batch)),
         doubt: (rounds) => roundsDoubt(numberOr(rounds, 0), item),
+        doubtAmong: (rounds, { grainsOfSome }) =>
+          grainsOfSome && grainsOfSome !== item.grainsOfSome
+            ? undefined
+            : addedRoundsDoubt(numberOr(rounds, 0), roundsOf(item), greaterOf(...heldBy(item)), HELD),
         hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
       },
       {

@@ -1,0 +1,74 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { NOT_KNOWN } from '../../records/charges/held-rounds';
+import { loadsNamedIn } from '../../records/charges/named-loads';
+import type { FindRounds, NamedRounds } from '../../records/charges/named-rounds';
+import { phrasesIn } from '../../records/charges/names/powders-in-words';
+import { plainName } from '../../records/charges/names/words-of-name';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
+import { numberOr, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import type { ReloadBatchRow } from './batch-row';
+import { asLoaded } from './charge';
+import { partsInRounds } from './loaded-with';
+import { batchRows } from './stored-batches';
+
+// Which boxes and loads somebody names in their notes.
+
+/** "T442", "MK-001" and "Creed 13 Jan"; a box that is only called "Sunday" or "7" is named by many other notes. */
+const isTelling = (name: string): boolean => /\p{L}/u.test(name) && /\d|\p{L}\s+\p{L}/u.test(name);
+
+const LONGEST_NAME = 4;
+
+const byName = remembered((reloadBatches: LocalData['reloadBatches']) =>
+  grouped(
+    batchRows({ reloadBatches }).filter((row) => isTelling(textOf(row.lot)) && isPersonalItemVisible(row)),
+    ({ lot }) => bareName(plainName(lot)),
+  ),
+);
+
+const heldIn = (row: ReloadBatchRow): NamedRounds['held'] => {
+  const { upToGrains, powderChargeGrains } = asLoaded(row);
+  return row.isChargeUnknown || row.grainsOfSome === NOT_KNOWN
+    ? NOT_KNOWN
+    : (upToGrains ?? powderChargeGrains);
+};
+
+/** `own`: the rounds that the words are about, by their id and their load's. */
+export const roundsNamedIn =
+  (
+    { reloadBatches, loads }: Pick<LocalData, 'reloadBatches' | 'loads'>,
+    own: { id?: string; loadId: string },
+    cartridge: string,
+  ): FindRounds =>
+  (words) => {
+    const ofCartridge = (rounds: { cartridge?: string }) =>
+      isSameCartridge(textOf(rounds.cartridge), cartridge);
+    const boxes = phrasesIn(words, LONGEST_NAME).flatMap(({ phrase, bare }) =>
+      (byName(reloadBatches).get(bare) ?? []).flatMap((row) => {
+        const parts = partsInRounds(
+          row,
+          loads.find(({ id }) => id === row.loadId),
+        );
+        return row.id !== own.id && ofCartridge(parts) ? asNamed(phrase, parts, heldIn(row)) : [];
+      }),
+    );
+    const named = loadsNamedIn(words, loads).filter(
+      (load) => load.id !== own.loadId && isTelling(load.name) && ofCartridge(load),
+    );
+    return [...boxes, ...named.map((load) => asNamed(load.name, load, load.powderChargeGrains))];
+  };
+
+const asNamed = (
+  name: string,
+  { powder, bullet, bulletWeightGrains }: ReturnType<typeof partsInRounds>,
+  held: NamedRounds['held'],
+): NamedRounds => ({
+  name,
+  powder: textOf(powder),
+  bullet: textOf(bullet),
+  bulletWeightGrains: numberOr(bulletWeightGrains, 0),
+  held,
+});
