@@ -765,6 +765,27 @@ test.each([
   },
 );
 
+test('more rounds than were loaded into a box are confirmed once their owner has said what those hold', async () => {
+  const { workbench, answer, shown, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const batch = developmentBatches.find(({ batchCode }) => batchCode.endsWith('-P1'))!;
+  await act(() => workbench.do.confirmBatch(batch.id, 5, ''));
+  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '10' } });
+  const confirm = async (said: string) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+    await vi.waitFor(() => expect(shown.at(-1)?.message).toBe('This box had 5 rounds with 41 gr N 150.'));
+    await act(async () => answer(said));
+  };
+  await confirm('DON’T CONFIRM');
+  screen.getByText(/actual 5 · LOADED$/);
+  await confirm('ALL HOLD 41 GR N 150');
+  await screen.findByText(/actual 10 · LOADED$/);
+});
+
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();
   show(runs[0], 'ammunition');
