@@ -46,13 +46,13 @@ export const roundsNamedIn =
   (words) => {
     const ofCartridge = (rounds: { cartridge?: string }) =>
       isSameCartridge(textOf(rounds.cartridge), cartridge);
-    const boxes = phrasesIn(words, LONGEST_NAME).flatMap(({ phrase, bare }) =>
+    const boxes = phrasesIn(words, LONGEST_NAME).flatMap(({ bare }) =>
       (byName(reloadBatches).get(bare) ?? []).flatMap((row) => {
         const parts = partsInRounds(
           row,
           loads.find(({ id }) => id === row.loadId),
         );
-        return row.id !== own.id && ofCartridge(parts) ? asNamed(phrase, parts, heldIn(row)) : [];
+        return row.id !== own.id && ofCartridge(parts) ? asNamed(row.lot, parts, heldIn(row)) : [];
       }),
     );
     const named = loadsNamedIn(words, loads).filter(

@@ -22,7 +22,7 @@ import { unknownCharges } from '../../../reloading/editor/held-powder';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
-import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
+import { knownBesideNotes, knownOfBatch, knownOfItsLoad } from '../../charge-limits';
 import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
@@ -161,7 +161,7 @@ export const BATCH: EditKind = {
     ],
     {
       ...NOTES,
-      countedAmong: (batch, document) => countedAs(HELD, knownOfBatch(batch, document), ...heldBy(batch)),
+      countedAmong: (batch, document) => countedAs(HELD, knownBesideNotes(batch, document), ...heldBy(batch)),
     },
   ]),
   note: ({ photoUri, photoMediaId }) =>

@@ -3,11 +3,17 @@ import { openSlip } from '../../../records/charges/charge-slips';
 import { countedAs } from '../../../records/charges/counted-as';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
-import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
+import {
+  type KnownCharge,
+  knownInAccount,
+  type Maxima,
+  type Recipe,
+} from '../../../records/charges/known-charge';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
 import type { LoadProfile } from '../../../records/record-types';
 import { formerRoundText, isOtherRound, roundThen } from '../../../records/rounds/former-recipes';
+import { rememberedBeside } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import {
   type Counted,
@@ -42,10 +48,18 @@ export const areOthers = (entries: RoundsEntries): boolean =>
 /** A typed result, with the load that its solution was for. */
 type Seen = SeenWords & Partial<RoundsEntries>;
 
+/** Each key in the notes asks for it. */
+const knownOfLoad = rememberedBeside<Maxima, Recipe, KnownCharge>(
+  ['publishedCharges', 'confirmedChanges'],
+  (maxima, load) => knownInAccount(load, maxima),
+);
+
 /** What is known of the rounds as they were. */
 function knownOf({ about, maxima, heldGrains = '', heldPowder = '' }: Seen): KnownCharge {
   const held = { heldGrains: readTypedNumber(heldGrains), heldPowder: heldPowder.trim() };
-  return { ...knownInAccount(about?.load && asHeld(about.load, held), maxima), onlyWithUnit: true };
+  const isHeld = held.heldGrains || held.heldPowder;
+  const load = about?.load && isHeld ? asHeld(about.load, held) : about?.load;
+  return { ...(load ? knownOfLoad(maxima, load) : knownInAccount(undefined, maxima)), onlyWithUnit: true };
 }
 
 const CHARGE = mayBeBlank(
