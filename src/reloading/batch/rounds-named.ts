@@ -18,7 +18,7 @@ import { batchRows } from './stored-batches';
 // Which boxes and loads somebody names in their notes.
 
 /** "T442", "MK-001" and "Creed 13 Jan"; a box that is only called "Sunday" or "7" is named by many other notes. */
-const isTelling = (name: string): boolean => /\p{L}/u.test(name) && /\d|\p{L}\s+\p{L}/u.test(name);
+const isTelling = (name: string): boolean => /\p{L}/u.test(name) && /\d/.test(name);
 
 const LONGEST_NAME = 4;
 
@@ -28,6 +28,22 @@ const byName = remembered((reloadBatches: LocalData['reloadBatches']) =>
     ({ lot }) => bareName(plainName(lot)),
   ),
 );
+
+/** What in some words may be the name of a box. */
+export const namesOfBoxesIn = (words: string): string[] =>
+  phrasesIn(words, LONGEST_NAME).flatMap(({ bare }) => (isTelling(bare) ? bare : []));
+
+/** Whether one of these names is that of another box than their own. */
+export const areOfOtherBox = (
+  names: readonly string[],
+  reloadBatches: LocalData['reloadBatches'],
+  ownId: string,
+): boolean =>
+  names.some((name) =>
+    byName(reloadBatches)
+      .get(name)
+      ?.some(({ id }) => id !== ownId),
+  );
 
 const heldIn = (row: ReloadBatchRow): NamedRounds['held'] => {
   const { upToGrains, powderChargeGrains } = asLoaded(row);
@@ -46,8 +62,8 @@ export const roundsNamedIn =
   (words) => {
     const ofCartridge = (rounds: { cartridge?: string }) =>
       isSameCartridge(textOf(rounds.cartridge), cartridge);
-    const boxes = phrasesIn(words, LONGEST_NAME).flatMap(({ bare }) =>
-      (byName(reloadBatches).get(bare) ?? []).flatMap((row) => {
+    const boxes = namesOfBoxesIn(words).flatMap((name) =>
+      (byName(reloadBatches).get(name) ?? []).flatMap((row) => {
         const parts = partsInRounds(
           row,
           loads.find(({ id }) => id === row.loadId),
