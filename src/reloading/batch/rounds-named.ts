@@ -22,11 +22,13 @@ const isTelling = (name: string): boolean => /\p{L}/u.test(name) && /\d/.test(na
 
 const LONGEST_NAME = 4;
 
+/** Empty where notes can't surely mean it. Each save of a batch asks for those of years. */
+const nameOf = remembered((row: ReloadBatchRow): string =>
+  isTelling(textOf(row.lot)) && isPersonalItemVisible(row) ? bareName(plainName(row.lot)) : '',
+);
+
 const byName = remembered((reloadBatches: LocalData['reloadBatches']) =>
-  grouped(
-    batchRows({ reloadBatches }).filter((row) => isTelling(textOf(row.lot)) && isPersonalItemVisible(row)),
-    ({ lot }) => bareName(plainName(lot)),
-  ),
+  grouped(batchRows({ reloadBatches }), nameOf),
 );
 
 /** What in some words may be the name of a box. */
