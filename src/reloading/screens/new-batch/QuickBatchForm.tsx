@@ -9,6 +9,7 @@ import { nameAmong } from '../../../records/names/name-among';
 import type { Bullet } from '../../../records/parts/bullet-names';
 import { bulletOf } from '../../../records/parts/surely-called';
 import type { LoadProfile } from '../../../records/record-types';
+import { withLinesNoted } from '../../../records/rounds/noted-lines';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { readNumber } from '../../../shared/numbers';
@@ -92,7 +93,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     () => (held ? asHeldNow(held, now) : { recipe: now, compared: now }),
     [held, now],
   );
-  const seenLoad = useMemo(() => ({ ...load, ...recipe }), [load, recipe]);
+  const seenLoad = useMemo(() => withLinesNoted(load, { ...load, ...recipe }), [load, recipe]);
   const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
@@ -178,7 +179,10 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   useEffect(() => {
     if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
   }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
-  const otherRecipe = held && otherRecipeNotice(held, now);
+  // Whoever has typed a charge isn’t asked which one of their load it is.
+  const { powderChargeGrains } = typed.charge ? now : recipe;
+  const isOther = held && otherRecipeNotice({ ...held, recipe: { ...held.recipe, powderChargeGrains } }, now);
+  const otherRecipe = isOther && otherRecipeNotice(held, now);
   const typedParts = [
     ...(typed.powder === undefined ? [] : (['powder'] as const)),
     ...(typed.charge === undefined ? [] : (['powderChargeGrains'] as const)),
