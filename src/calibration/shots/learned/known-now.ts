@@ -13,6 +13,7 @@ import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { formerZero } from '../zero/flight-from-zero';
 import { zeroedAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
+import { turnedUpSince } from '../zero/places';
 import { zeroOfLoad } from '../zero/zero-of-load';
 import type { KnownNow } from './repeated-miss';
 import { withSentResults } from './sent-results';
@@ -40,15 +41,25 @@ export function knownNow(
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
   // Another load has shown that: where this one hits by now, nobody knows.
   const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
-  const since = [zeroedAt(document, solution), hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const movedAt = [hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const isZeroSure = zero?.state !== 'unknown' || !!zero.sent?.isHit;
+  const since = [zeroedAt(document, solution), movedAt].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
+  const zeroThen = (shot: UsedSolutionShotEvent) => {
+    const former = formerZero(document, shot);
+    // Nobody has said by how much a scope was knocked.
+    const isOfScope = shot.usedAt > movedAt && hasSameZero(shot, solution);
+    const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
+    const missedThereRad = turnedRad === undefined ? undefined : turnedRad + missingRad.elevation;
+    return former && { ...former, missedThereRad };
+  };
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
-    isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
+    isZeroSure,
     isHitAtZero: zero?.state === 'hits',
     missingRad: missingRad.elevation,
-    zeroThen: (shot: UsedSolutionShotEvent) => formerZero(document, shot),
+    zeroThen,
     learned,
     isVelocityOpen: learned.size === 0 && isVelocityOpen(document, rifle, load, areSessionsRead),
     isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),

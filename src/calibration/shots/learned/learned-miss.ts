@@ -95,7 +95,9 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   );
   const missedRadOf = (result: ShotResult) => {
     const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
-    return (reading?.missedRad ?? 0) - (result.shot.usedAt > since ? missingRad.elevation : 0);
+    const ofZeroRad =
+      result.shot.usedAt > since ? missingRad.elevation : zeroThen(result.shot)?.missedThereRad;
+    return (reading?.missedRad ?? 0) - (ofZeroRad ?? 0);
   };
   const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored), missedRadOf);
   const heard = twoApart
