@@ -74,6 +74,8 @@ function withOneScope(conditions: Partial<Environment> = {}) {
   };
 }
 
+type Group = readonly [distanceM: number, dialledUp: number, highCm: number, rightCm?: number];
+
 const DISTANCES = [200, 300, 400, 500, 600, 800];
 
 test('what groups had shown of a load goes on to count once the scope was turned for another one, and back', () => {
@@ -106,4 +108,20 @@ test('what a load did before the scope was zeroed with it counts without the cli
   shoot(HUNTING, 100, 0, -4, 3);
   zeroWith(HUNTING);
   expect(dialled(HUNTING, 300).up).toBe(15);
+});
+
+test.each<[what: string, mayBeKnocked: boolean, before: readonly Group[], last: Group]>([
+  ['beside as far as before it was zeroed', false, [[100, 0, -12, -8]], [100, 0, 0.5, -8]],
+  ['beside after it was zeroed', true, [[100, 0, -12]], [100, 0, 0.5, -8]],
+  ['high after a miss farther away', false, [[300, 15, -6]], [100, 0, 4]],
+  ['high after a hit farther away', true, [[300, 13, 0]], [100, 0, 4]],
+])('a load that goes %s at the zero had hit before: %s', (_, mayBeKnocked, before, last) => {
+  const { shoot, zeroWith, told } = withOneScope();
+  for (const [distanceM, up, highCm, rightCm] of before) {
+    shoot(MATCH, distanceM, up, highCm, rightCm, 3);
+    if (distanceM === 100) zeroWith(MATCH);
+  }
+  const [distanceM, up, highCm, rightCm] = last;
+  shoot(MATCH, distanceM, up, highCm, rightCm, 5);
+  expect(/It had hit before/.test(told(MATCH))).toBe(mayBeKnocked);
 });
