@@ -110,6 +110,30 @@ test('what a load did before the scope was zeroed with it counts without the cli
   expect(dialled(HUNTING, 300).up).toBe(15);
 });
 
+test.each<[what: string, groups: readonly Group[]]>([
+  ['at the zero', [[100, 0, 0]]],
+  [
+    'everywhere',
+    [
+      [100, 0, 0],
+      [300, 13, -6],
+      [300, 15, -0.5],
+    ],
+  ],
+])(
+  'a scope that comes loose after its load had hit %s is off on both turrets, at every distance',
+  (_, groups) => {
+    const { shoot, dialled } = withOneScope();
+    for (const [distanceM, up, highCm] of groups) shoot(MATCH, distanceM, up, highCm);
+    const { up } = dialled(MATCH, 300);
+    shoot(MATCH, 300, up, 27, 42, 3);
+    expect(dialled(MATCH, 300)).toEqual({ up: up - 9, right: -14 });
+    const atZero = dialled(MATCH, 100);
+    expect(atZero.right).toBe(-14);
+    expect(Math.abs(atZero.up + 9)).toBeLessThanOrEqual(1);
+  },
+);
+
 test.each<[what: string, mayBeKnocked: boolean, before: readonly Group[], last: Group]>([
   ['beside as far as before it was zeroed', false, [[100, 0, -12, -8]], [100, 0, 0.5, -8]],
   ['beside after it was zeroed', true, [[100, 0, -12]], [100, 0, 0.5, -8]],

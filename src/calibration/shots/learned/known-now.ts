@@ -11,12 +11,13 @@ import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
 import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { formerZero } from '../zero/flight-from-zero';
-import { zeroedAt, zeroSaidAt } from '../zero/last-zeroed';
+import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
 import { turnedUpSince } from '../zero/places';
 import { zeroOfLoad } from '../zero/zero-of-load';
 import type { KnownNow } from './repeated-miss';
 import { withSentResults } from './sent-results';
+import { knockedSidewaysAt } from './sideways-miss';
 import { hasSameZero } from './told-miss';
 
 const HITS = { elevation: 0, wind: 0 };
@@ -43,12 +44,18 @@ export function knownNow(
   const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
   const movedAt = [hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
   const isZeroSure = zero?.state !== 'unknown' || !!zero.sent?.isHit;
-  const since = [zeroedAt(document, solution), movedAt].sort().at(-1)!;
+  const knockedSince = isZeroSure
+    ? knockedSidewaysAt(ledger, solution, load, {
+        turnedAt: [zeroedSidewaysAt(document, solution), movedAt].sort().at(-1)!,
+        addedRad: missingRad.wind,
+      })
+    : undefined;
+  const since = [zeroedAt(document, solution), movedAt, knockedSince ?? ''].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
   const zeroThen = (shot: UsedSolutionShotEvent) => {
     const former = formerZero(document, shot);
     // Nobody has said by how much a scope was knocked.
-    const isOfScope = shot.usedAt > movedAt && hasSameZero(shot, solution);
+    const isOfScope = knockedSince === undefined && shot.usedAt > movedAt && hasSameZero(shot, solution);
     const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
     const missedThereRad = turnedRad === undefined ? undefined : turnedRad + missingRad.elevation;
     return former && { ...former, missedThereRad };
@@ -57,7 +64,8 @@ export function knownNow(
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
     isZeroSure,
-    isHitAtZero: zero?.state === 'hits',
+    wasKnocked: knockedSince !== undefined,
+    isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
     missingRad: missingRad.elevation,
     zeroThen,
     learned,
