@@ -149,3 +149,35 @@ test.each<[what: string, mayBeKnocked: boolean, before: readonly Group[], last: 
   shoot(MATCH, distanceM, up, highCm, rightCm, 5);
   expect(/It had hit before/.test(told(MATCH))).toBe(mayBeKnocked);
 });
+
+test.each<[what: string, isLoose: boolean, next: readonly Group[]]>([
+  ['hits', false, [[100, 0, 0]]],
+  ['is off at once', true, [[100, 0, -6, 5]]],
+  [
+    'is off after it had hit',
+    false,
+    [
+      [100, 0, 0],
+      [100, 0, -6, 5],
+    ],
+  ],
+  [
+    'is off for the third time',
+    true,
+    [
+      [100, 0, 0],
+      [100, 0, -6, 5],
+      [100, 0, 0],
+      [100, 0, 7],
+    ],
+  ],
+])('a scope that was knocked, was zeroed and %s has loose screws: %s', (_, isLoose, next) => {
+  const { shoot, zeroWith, told } = withOneScope();
+  const shootAndZero = ([distanceM, up, highCm, rightCm]: Group) => {
+    if (/had hit before/.test(told(MATCH))) zeroWith(MATCH);
+    shoot(MATCH, distanceM, up, highCm, rightCm, 3);
+  };
+  for (const group of [[100, 0, 0], [100, 0, 9, 14], ...next] as const) shootAndZero(group);
+  expect(/check the screws/.test(told(MATCH))).toBe(isLoose);
+  expect(/check the screws/.test(told(HUNTING))).toBe(isLoose);
+});

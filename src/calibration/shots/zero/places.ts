@@ -1,5 +1,5 @@
 import { clickRadians, wholeClicks } from '../../../ballistics/angles';
-import { radToCentre } from '../../../ballistics/missing-at-zero';
+import { isHitAtZero, radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { rememberedBeside } from '../../../shared/remembered';
 import { compareText } from '../../../shared/text-order';
@@ -64,6 +64,8 @@ const inWholeClicks = ({ elevation, wind }: Angles, click: ZeroedPair['inputs'])
 interface Turn {
   at: string;
   by: Angles | null;
+  /** A load misses there since, and had hit: nobody turned it. `at once`: with the first shots after it was zeroed. */
+  knocked?: 'at once' | 'later';
 }
 
 /** What zeroes the scope with a load that is there. Of one that had hit, nobody knows why the scope was turned, nor by how much. */
@@ -90,6 +92,19 @@ export const turnedUpSince = rememberedBeside<Held, ZeroedPair, (at: string) => 
     };
   },
 );
+
+/** A knock is rare. */
+const TOO_OFTEN = 3;
+
+/**
+ * Whether a scope is off again and again: its screws are the likelier reason than another knock. `isOffFarther`: the last time, only a group
+ * away from the zero says so.
+ */
+export function isScopeLoose(document: Held, solution: ZeroedPair, isOffFarther = false): boolean {
+  const knocks = toldOfScope(document, solution).turns.flatMap(({ knocked }) => knocked ?? []);
+  const isOffAtOnce = !isOffFarther && knocks.length > 1 && knocks.at(-1) === 'at once';
+  return isOffAtOnce || knocks.length + Number(isOffFarther) >= TOO_OFTEN;
+}
 
 export const placesOf = (document: Held, solution: ZeroedPair, until?: string): ReadonlyMap<string, Place> =>
   toldOfScope(document, solution, until).places;
@@ -168,7 +183,8 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     const isLeft = (turret: (typeof TURRETS)[number]) =>
       !isApartAtZero(turret, result) || (!!until && !isApartAtZero(turret, result, until));
     if (isFirst && until && TURRETS.every(isLeft)) return { by: less(HITS, missingRad) };
-    return { by: null };
+    const isOff = !isHitAtZero(result.missingClicks);
+    return { by: null, ...(isOff && { knocked: isFirst && until ? 'at once' : 'later' }) };
   };
 
   /** A rifle’s only load is zeroed whether anybody says so or not. */
