@@ -1434,7 +1434,7 @@ test('what a load did at the zero holds again once it has that ammunition back, 
 test.each([
   // From a 0 that was 6 cm low, it had needed as many clicks too many everywhere.
   [[40, 38, 39], undefined],
-  [[33, 33, 33], 27],
+  [[33, 33, 33], 28],
   [[39, 33, 45], 36],
   // One more that asked for more mustn't ask for less.
   [[39, 33, 45, 57], 38],

@@ -57,8 +57,10 @@ export function knownNow(
     // Nobody has said by how much a scope was knocked.
     const isOfScope = knockedSince === undefined && shot.usedAt > movedAt && hasSameZero(shot, solution);
     const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
-    const missedThereRad = turnedRad === undefined ? undefined : turnedRad + missingRad.elevation;
-    return former && { ...former, missedThereRad };
+    // What was shot before a knock counted from another zero than what was shot since.
+    return former && turnedRad !== undefined
+      ? { ...former, at: `${former.at} turned`, missedThereRad: turnedRad + missingRad.elevation }
+      : former;
   };
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),

@@ -17,7 +17,14 @@ import {
 } from '../scope/sighting';
 import { formerZero } from './flight-from-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
-import { isApartAtZero, isSightedSo, togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
+import {
+  flewAsZeroedUntil,
+  isApartAtZero,
+  isSightedSo,
+  togetherAtZero,
+  type ZeroResult,
+  zeroResults,
+} from './zero-results';
 import { toldZeroings, type Zeroing } from './zeroing';
 
 // Where each load of a rifle hits at the zero, and by how much its scope was turned.
@@ -40,6 +47,8 @@ interface Place {
   seen: readonly ZeroResult[] | null;
   /** What it did there until somebody said that the scope was zeroed with it. */
   until?: ZeroResult;
+  /** It had gone as calculated farther away before it was first seen to miss here: what zeroes the scope tells nothing of those shots. */
+  mayBeKnocked?: boolean;
   /** The rifle is zeroed at another distance by now: only what sets the load apart from the others is known. */
   isOfOtherZero?: boolean;
 }
@@ -69,9 +78,12 @@ interface Turn {
 }
 
 /** What zeroes the scope with a load that is there. Of one that had hit, nobody knows why the scope was turned, nor by how much. */
-function toZero({ missingRad, isOfOtherZero }: Place, click: ZeroedPair['inputs']): Angles | null {
+function toZero(
+  { missingRad, mayBeKnocked, isOfOtherZero }: Place,
+  click: ZeroedPair['inputs'],
+): Angles | null {
   const by = inWholeClicks(missingRad, click);
-  return isOfOtherZero || (by.elevation === 0 && by.wind === 0) ? null : by;
+  return isOfOtherZero || mayBeKnocked || (by.elevation === 0 && by.wind === 0) ? null : by;
 }
 
 /**
@@ -174,7 +186,15 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     if (isKnocked) turns.push({ at: result.shot.usedAt, ...movedBy(result, missingRad, before!) });
     if (before?.isOfOtherZero) goOver(less(before.missingRad, missingRad));
     else if (before && isKnocked) turn(less(before.missingRad, missingRad));
-    places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result] });
+    const mayBeKnocked = before ? before.mayBeKnocked : hadHitFarther(result);
+    places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result], mayBeKnocked });
+  };
+
+  /** Of a load that is seen at the zero for the first time, and went as calculated until then. */
+  const hadHitFarther = (miss: ZeroResult): boolean => {
+    const last = turns.at(-1)?.at ?? since;
+    const isMiss = TURRETS.some((turret) => isApartAtZero(turret, miss));
+    return isMiss && flewAsZeroedUntil(flightLedger(document), miss, last, false) > last;
   };
 
   /** What misses as it did before somebody zeroed the scope was left so, and no knock has done it. */
