@@ -23,7 +23,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
+import { isBesideFilledRow, notedAnew, saysMistake } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
 import { centringClicks } from './result-texts';
@@ -95,11 +95,15 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
-  /** The shot stands there once more, as it was fired. */
-  isNotedAnew: boolean;
+  /** How the shot stands there once more, as it was fired. */
+  anew: UsedSolutionShotEvent | undefined;
   /** Another phone's shot is the one that its Range Day goes by. */
   isBesideFilledRow: boolean;
 }
+
+/** `told`: the ledger without the results that were put away. */
+export const isPutAwayIn = (told: CalibrationLedger, ledger: CalibrationLedger, shotId: string): boolean =>
+  !findShot(told, shotId) && !isOfOtherRounds(ledger, shotId);
 
 interface HistoryBeside {
   /** The ledger without the results that were put away. */
@@ -139,9 +143,9 @@ export function dopeHistory(
       const other = isCorrected ? null : otherResultOf(ledger, observation);
       return {
         ...{ shot, observation, isCorrected, other },
-        isPutAway: !findShot(told, shot.id) && !isOfOtherRounds(ledger, shot.id),
+        isPutAway: isPutAwayIn(told, ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
-        isNotedAnew: isNotedAnew(ledger, shot),
+        anew: isCorrected ? undefined : notedAnew(ledger, shot),
         isBesideFilledRow: isBesideFilledRow(ledger, shot),
       };
     })
@@ -165,14 +169,44 @@ export const sizeText = (
 export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
   `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
 
+interface Disputed {
+  /** The result that the shot has by now. */
+  observation: DopeObservation;
+  other: DopeObservation;
+  /** Its owner has put away the record of it. */
+  isPutAway: boolean;
+}
+
 /** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
-export const otherResultText = (
-  other: DopeObservation,
-  counting: DopeObservation,
+const otherResultText = (
+  { observation, other, isPutAway }: Disputed,
   settings: DocumentSettings,
   way: string,
 ): string =>
-  `Two phones entered different results of this shot. The other one says: ${factsBeside(other, counting, settings)}. This one counts, because it reached the server first. ${way}`;
+  [
+    'Two phones entered different results of this shot.',
+    saysMistake(other)
+      ? 'The other one says that it was recorded by mistake.'
+      : `The other one says: ${factsBeside(other, observation, settings)}.`,
+    saysMistake(observation)
+      ? 'It counts as recorded by mistake, because that reached the server first.'
+      : isPutAway
+        ? 'This one reached the server first, and its DOPE record was put away: neither counts.'
+        : 'This one counts, because it reached the server first.',
+    way,
+  ].join(' ');
+
+/** The same where its shooter says which is true. */
+export const whichIsTrueText = (disputed: Disputed, settings: DocumentSettings): string =>
+  otherResultText(
+    disputed,
+    settings,
+    saysMistake(disputed.other)
+      ? 'If it was a mistake, press RECORDED BY MISTAKE. If this one is true, save it as it stands.'
+      : saysMistake(disputed.observation)
+        ? 'If that one is true, enter it here. If it was a mistake, press RECORDED BY MISTAKE.'
+        : 'If that one is true, enter it here. If this one is, save it as it stands.',
+  );
 
 /** Somebody corrects a result that has been corrected since, mostly on another phone: both may be right. */
 export const newerResultQuestion = (
@@ -209,6 +243,19 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
   return told.filter(Boolean).join(', ');
 }
 
+/** What was wrong of a shot as it was noted first, and where it stands by now. */
+function notedAnewText(
+  { snapshot, rangeDayRowId }: UsedSolutionShotEvent,
+  anew: UsedSolutionShotEvent,
+): string {
+  const { load } = anew.snapshot;
+  if (load.id !== snapshot.load.id)
+    return `It was shot with “${load.name}”, and stands in the history of that load.`;
+  return rangeDayRowId
+    ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+    : 'Its sheet was named later: this shot stands here once more, with that sheet.';
+}
+
 interface ShownBeside extends Omit<SetupNow, 'rifle'> {
   zeroings?: readonly Zeroing[];
   maxima?: Maxima;
@@ -222,7 +269,7 @@ export function resultCard(
     other,
     isPutAway,
     isTurretTest,
-    isNotedAnew,
+    anew,
     isBesideFilledRow: isBeside,
   }: HistoryEntry,
   settings: DocumentSettings,
@@ -260,11 +307,8 @@ export function resultCard(
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
-    rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
-    isNotedAnew &&
-      (shot.rangeDayRowId
-        ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
-        : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
+    rawEvidence.method === 'not_inspected' && !anew ? notes : ownNote(notes),
+    anew && notedAnewText(shot, anew),
     isBeside &&
       'Two phones shot this distance for the Range Day. That goes by the other result: this one tells only of later clicks.',
     otherRoundsText({ observation }),
@@ -278,7 +322,12 @@ export function resultCard(
     warning:
       [
         !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
-        other && otherResultText(other, observation, settings, 'If that one is true, press CORRECT RESULT.'),
+        other &&
+          otherResultText(
+            { observation, other, isPutAway },
+            settings,
+            'To say which is true, press CORRECT RESULT.',
+          ),
       ]
         .filter(Boolean)
         .join(' ') || undefined,

@@ -766,7 +766,7 @@ test('notes that tell of more powder in some rounds leave the others their charg
 test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
   const { documents } = openPage();
   const counted = (charge: string) =>
-    screen.queryByText(`Whatever is written here, these rounds count as ${charge} each.`);
+    screen.queryByText((text) => text.startsWith(`These rounds count as ${charge}`));
   type('Lot / batch', 'A');
   expect(counted('41.5 gr')).toBeNull();
   type('Measurements and notes', 'krukke omgeruil');
@@ -845,6 +845,20 @@ test('what a form was begun with stays together, and its owner chooses where the
   expect(shown()).toEqual(['41.6', 'N 140']);
   await press('SAVE QUICK BASIC BATCH');
   expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
+});
+
+test('whoever has typed what the rounds hold isn’t asked which charge of their load it is', async () => {
+  const { documents } = openPage();
+  type('Lot / batch', 'A');
+  type('Powder charge', '41.3');
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: loads.map((load) => ({ ...load, powderChargeGrains: 41.2 })),
+    })),
+  );
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{ powderChargeGrains: 41.3 }]);
 });
 
 test('a batch that was begun before its rifle’s cartridge was put right is held to what is published for that', async () => {

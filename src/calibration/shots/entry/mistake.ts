@@ -4,7 +4,7 @@ import type { Attempt } from '../../../core/steps';
 import { APP_NOTES } from '../../../records/app-notes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { effectiveObservationForShot, isSettled } from '../../ledger/shot-results';
+import { effectiveObservationForShot, isSettled, otherResultOf } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
 import { begunRangeDays } from '../../range-day/lifecycle';
 import { isInspected } from '../../range-day/results';
@@ -35,7 +35,9 @@ export function canBeMistake(
   const result = effectiveObservationForShot(ledger, id);
   if (!result) return true;
   const isSeenBlind = evidenceRole === 'blind_holdout' && isInspected(result);
-  return !isMistake(ledger, id) && !isSettled(ledger, result.id) && !isSeenBlind;
+  // Where another phone says something else, its shooter may mean just that.
+  const isSaid = isMistake(ledger, id) && !otherResultOf(ledger, result);
+  return !isSaid && !isSettled(ledger, result.id) && !isSeenBlind;
 }
 
 type Planned = Pick<UsedSolutionShotEvent, 'rangeDayRowId'>;
@@ -64,11 +66,12 @@ export function mistakeQuestion(
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     openAgainText(ledger, shot),
-    `Was it fired with other clicks, on another day, at another distance, with another load or in other air? ${
+    `Was it fired with other clicks, on another day, at another distance or in other air? ${
       onAgain
         ? `RECORD IT AGAIN also keeps ${kept}, for the shot that you then record on the Solution tab${place}.`
         : 'Then record it again on the Solution tab.'
     }`,
+    'If only the load was another one, press THESE WERE OTHER ROUNDS instead, and choose it there.',
   ];
   return {
     title: 'Recorded by mistake?',

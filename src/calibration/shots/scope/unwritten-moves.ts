@@ -2,7 +2,9 @@ import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { isScopeShared, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
-import { asFired } from '../../../records/rifle/mounted-since';
+import { asFired } from '../../../records/rifle/mounted-then';
+import { justBefore } from '../../../shared/times';
+import { isMistake } from '../../ledger/standing-shots';
 import type { KnownZeroing, Zeroing } from '../zero/zeroing';
 
 type Held = Pick<LocalData, 'rifles' | 'calibration'>;
@@ -25,7 +27,7 @@ export function unwrittenMoves({ rifles, calibration }: Held, told: readonly Kno
   const shots = calibration.shotEvents.flatMap((shot): Seen[] => {
     const { id } = shot.snapshot.rifle;
     const now = itemsById(rifles).get(id) as RifleProfile | undefined;
-    if (!now || !sharing.has(id)) return [];
+    if (!now || !sharing.has(id) || isMistake(calibration, shot.id)) return [];
     const { rifle } = asFired(shot, now).snapshot;
     const scopePart = scopePartOf({ ...rifle, ownScope: ownScopeOf(now) });
     return scopePart ? [{ rifleId: id, scopePart, at: shot.usedAt, zeroDistanceM: now.zeroDistanceM }] : [];
@@ -43,8 +45,7 @@ export function unwrittenMoves({ rifles, calibration }: Held, told: readonly Kno
       places.set(scopePart, { rifleId, alike: nowAlike });
       const isKnown = isNew || before === rifleId || [before, rifleId].every((id) => nowAlike.includes(id));
       if (isKnown) return [];
-      const justBefore = new Date(Date.parse(at) - 1).toISOString();
-      const putOn = { rifleId, loadId: '', scopePart, zeroDistanceM, at: justBefore };
+      const putOn = { rifleId, loadId: '', scopePart, zeroDistanceM, at: justBefore(at) };
       return [{ ...putOn, isNew: true, isPutOn: true, isSeen: true }];
     });
 }

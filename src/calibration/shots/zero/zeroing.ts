@@ -8,7 +8,7 @@ import {
   scopeSince,
   scopesPutOn,
 } from '../../../records/rifle/mounted';
-import { asSaid } from '../../../records/rifle/mounted-since';
+import { asSaid } from '../../../records/rifle/mounted-then';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { isNearlyAt } from '../../../shared/near';
 import { preferStored } from '../../../shared/prefer-stored';

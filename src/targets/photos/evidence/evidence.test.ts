@@ -122,7 +122,7 @@ test.each<[string, readonly ReviewStep[], string[]]>([
 });
 
 test('what was measured on the paper counts before the photo, which adds the rest', () => {
-  const { group } = judge([...all, ...holes([110, 153.5]), measured({ meanRadiusMm: 7 })]);
+  const { group } = judge([...all, ...holes([105, 160]), measured({ meanRadiusMm: 7 })]);
   expect(group).toMatchObject({ source: 'manual_physical', shotCount: 5, size: { meanRadiusMm: 7 } });
   expect(group!.centre!.verticalHighMm).toBeCloseTo(0, 9);
   expect(group!.size!.extremeSpreadMm).toBeCloseTo(10, 9);
@@ -156,7 +156,7 @@ test('a photo with blockers is kept as a record, never as a calibration', () => 
 
 test('a low group is handed over as low', () => {
   const evidence = evidenceOf(photoOf(), {
-    draft: review([...without('add_shot_marker'), ...holes([105, 151.5])]),
+    draft: review([...without('add_shot_marker'), ...holes([100, 158])]),
   });
   const input = { evidence, observationId: 'o', shotEventId: 'shot-1', observedAt: evidence.finalizedAt };
   const { evidence: impact, group } = targetPhotoEvidenceToDopeObservation(input);
@@ -167,14 +167,18 @@ test('a low group is handed over as low', () => {
   expect(impact.vertical.magnitude).toBeCloseTo(3, 9);
   expect(group.centre.verticalMm).toBeCloseTo(-3, 9);
 
-  const [shotEventId] = evidence.shotEventIds;
+  const [shotId = ''] = evidence.shotEventIds;
   const another = { centre: { ...group.centre, verticalMm: 3 } };
-  const result = { id: 'first', supersedesObservationId: null, shotEventId: shotEventId!, group };
+  const result = { id: 'first', supersedesObservationId: null, shotEventId: shotId, group };
   const correction = { ...result, id: 'second', supersedesObservationId: 'first', group: another };
-  expect(standingOf(evidence, [result])).toBe('result');
-  expect(standingOf(evidence, [{ ...result, group: another }])).toBe('other');
-  expect(standingOf(evidence, [result, correction])).toBe('corrected');
+  expect(standingOf(evidence, shotId, [result])).toBe('result');
+  expect(standingOf(evidence, shotId, [{ ...result, group: another }])).toBe('other');
+  expect(standingOf(evidence, shotId, [result, correction])).toBe('corrected');
   expect(
-    standingOf(evidence, [result, correction, { ...result, id: 'third', supersedesObservationId: 'second' }]),
+    standingOf(evidence, shotId, [
+      result,
+      correction,
+      { ...result, id: 'third', supersedesObservationId: 'second' },
+    ]),
   ).toBe('result');
 });
