@@ -111,7 +111,8 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
 });
 
 test('a charge above the published maximum is told on every page, also before anybody has reviewed it', () => {
-  const read = photographed({ ...begun(), powderChargeGrains: null }, 'unreviewed');
+  const notes = 'Annealed.\n'.repeat(40);
+  const read = photographed({ ...begun(), notes, powderChargeGrains: null }, 'unreviewed');
   const pages = (publishedMaxGrains: number) =>
     createReloadBatchReportHtml(read, { publishedMaxGrains }).split('class="names"').slice(1);
   expect(
