@@ -9,6 +9,9 @@ const BODY_TOP_MM = 3;
 /** What a page has for its content, with a hair to spare. */
 export const BODY_MM = { width: 281, height: BODY_HEIGHT_MM - BODY_TOP_MM - 1 };
 
+/** Two of them stand on one page. */
+export const GRAPH_MM = 72;
+
 export const TEXT_PT = 7;
 export const LINE_HEIGHT = 1.25;
 /** Of a drawn order. */
@@ -56,7 +59,7 @@ export const REPORT_STYLE = `
   .writing { padding-top: 3mm }
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }
   .writing span { flex: 1 }
-  .graph { display: block; width: 100%; height: 148mm }
+  .graph { display: block; width: 100%; height: ${GRAPH_MM}mm }
   .audit-title { font-size: 10pt; font-weight: bold }
   .badge { font-size: 6pt; font-weight: 900; letter-spacing: 1pt; color: ${teal} }
   ${printedTableStyle(line, muted)}`;

@@ -307,7 +307,9 @@ test('each step has its own analysis in the report', async () => {
     reportOf({ ...two, analyses: [first, second], reportKind: 'results' }),
   );
   expect(await press.cutOff(html)).toEqual([]);
-  expect(titlesOf(html).slice(1)).toEqual([1, 2].map((step) => `RAW + CURATED RESULTS · STEP ${step}`));
+  expect(html.match(/RAW \+ CURATED RESULTS · STEP \d/g)).toEqual(
+    [1, 2].map((step) => `RAW + CURATED RESULTS · STEP ${step}`),
+  );
 });
 
 test('a form of a plan that another revision has replaced says so, and charts what is above a maximum by now', async () => {
@@ -334,7 +336,6 @@ test('an audit stands on pages of its own, and goes on where it is long', async 
   expect(html.match(/Evidence: shot-1, shot-2/g)).toHaveLength(60);
   expect(titlesOf(html)).toEqual([
     'RESULTS SUMMARY',
-    'RAW + CURATED RESULTS',
     ...[1, 2, 3, 4].map((i) => `OPTIONAL AI AUDIT (${i} / 4)`),
   ]);
   expect(() => resultsOf({ aiAudits: [auditOf(analysis)] })).toThrow(/^AI audit must belong/);

@@ -2,7 +2,7 @@ import type { DocumentSettings } from '../../../document/local-data';
 import { element, escapeHtml } from '../../../paper/markup';
 import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
-import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
+import { measured, numbered, type ReportPage, sharingPages, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import {
   angleBeside,
@@ -35,24 +35,28 @@ import { type CaptureRow, captureRows, pointRows, recordedPoints, STORED_UNITS }
 import { graph } from './graph';
 import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
-import { developmentReport, listPart, recipe, responsibility, textMm } from './report-page';
-import { BODY_MM } from './report-style';
-import { groupText, twoDecimalText as shown } from './report-texts';
+import { developmentReport, gridPart, HEADING_MM, listPart, responsibility, textMm } from './report-page';
+import { BODY_MM, GRAPH_MM } from './report-style';
+import { groupText, recipeCells, twoDecimalText as shown } from './report-texts';
 import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
-export const createDevelopmentResultsHtml = (
+export function createDevelopmentResultsHtml(
   model: DevelopmentReportModel,
   units: DocumentSettings = STORED_UNITS,
-): string =>
-  developmentReport(model, [
-    ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
-    ...historyPages(model, units),
+): string {
+  const pages = [
+    ...section('RESULTS SUMMARY', summaryParts(model, units)),
+    ...captureHistoryPages(model, units),
     ...model.analyses.flatMap((analysis) => analysisPages(model, analysis, units)),
-    ...model.aiAudits.flatMap((audit) =>
-      titled('OPTIONAL AI AUDIT', flowing(auditParts(model, audit, units), BODY_MM.height)),
-    ),
-  ]);
+    ...model.aiAudits.flatMap((audit) => section('OPTIONAL AI AUDIT', auditParts(model, audit, units))),
+  ];
+  return developmentReport(model, sharingPages(pages, { roomMm: BODY_MM.height, headingMm: HEADING_MM }));
+}
+
+/** The next one begins on its page where that has room. */
+const section = (title: string, parts: readonly Part[]): readonly ReportPage[] =>
+  measured(titled(title, flowing(parts, BODY_MM.height)), parts);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
   const { runs, analyses, revision, others = [], roundNotes = {} } = model;
@@ -81,7 +85,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
     text: `· ${stateOf(run, stepOf(run), { ...model, developmentBatches: [] })} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
   }));
   return [
-    recipe(model),
+    gridPart(recipeCells(revision).filter(([, value]) => !/^(-|Not entered)/.test(value))),
     ...chargesOfRuns(model),
     listPart(runLines, {
       title: 'RUNS INCLUDED',
@@ -278,15 +282,18 @@ const table = <Row>(
 export function captureHistoryPages(
   model: Pick<DevelopmentReportModel, 'revision' | 'others' | 'runs' | 'warnings' | 'roundNotes'>,
   units: DocumentSettings = STORED_UNITS,
-): string[] {
+): readonly ReportPage[] {
   const rows = model.runs.flatMap(pointRows(model)).flatMap(captureRows);
   if (rows.length === 0) return [];
-  const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
-  return flowing([history], BODY_MM.height, { below: [note(LEDGER)] });
+  const history = table(telling(historyColumns(units), rows), rows, { none: '', mostRows: CAPTURES_A_PAGE });
+  const below = [note(LEDGER)];
+  const bodies = flowing([history], BODY_MM.height, { below });
+  return measured(numbered('APPEND-ONLY SUMMARY HISTORY', bodies), [history, ...below]);
 }
 
-const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): ReportPage[] =>
-  numbered('APPEND-ONLY SUMMARY HISTORY', captureHistoryPages(model, units));
+/** Without those in which no row says anything. */
+const telling = <Row>(columns: readonly TextColumn<Row>[], rows: readonly Row[]): TextColumn<Row>[] =>
+  columns.filter(({ text }) => rows.some((row) => /[^-/\s]/.test(String(text(row)))));
 
 const averageGroup = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
   `${n} / ${shown(mean)}${onTargetBeside(mean, units)}`;
@@ -341,27 +348,22 @@ function analysisPages(
   const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   const overview = (title: string, metric: 'velocity' | 'group'): ReportPage[] => {
     const drawn = graph(points, metric, units, ofCharges);
-    return drawn ? [{ title: ofStep(title, model, analysis, units), body: above + drawn }] : [];
+    const heightMm = GRAPH_MM + (warning ? textMm(warning, BODY_MM.width, 10) : 0);
+    return drawn ? [{ title: ofStep(title, model, analysis, units), body: above + drawn, heightMm }] : [];
   };
   return [
-    ...titled(
-      ofStep('RAW + CURATED RESULTS', model, analysis, units),
-      flowing(
-        [
-          table(pointColumns(namesIn(model, ofCharges), units), points, {
-            none: 'No results entered.',
-          }),
-          note(FORMULAS, 'FORMULAS AND PROVENANCE'),
-          listPart(
-            analysis.warnings.map((text) => ({
-              text: onTargetInChosenUnits(text, units, ownWords(analysis.pointAnalyses)),
-            })),
-            { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
-          ),
-        ],
-        BODY_MM.height,
+    ...section(ofStep('RAW + CURATED RESULTS', model, analysis, units), [
+      table(pointColumns(namesIn(model, ofCharges), units), points, {
+        none: 'No results entered.',
+      }),
+      note(FORMULAS, 'FORMULAS AND PROVENANCE'),
+      listPart(
+        analysis.warnings.map((text) => ({
+          text: onTargetInChosenUnits(text, units, ownWords(analysis.pointAnalyses)),
+        })),
+        { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
       ),
-    ),
+    ]),
     ...overview('VELOCITY OVERVIEW', 'velocity'),
     ...overview('GROUP-SIZE OVERVIEW', 'group'),
   ];
