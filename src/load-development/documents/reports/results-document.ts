@@ -35,9 +35,9 @@ import { type CaptureRow, captureRows, pointRows, recordedPoints, STORED_UNITS }
 import { graph } from './graph';
 import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
-import { developmentReport, gridPart, HEADING_MM, listPart, responsibility, textMm } from './report-page';
+import { developmentReport, HEADING_MM, listPart, recipe, responsibility, textMm } from './report-page';
 import { BODY_MM, GRAPH_MM } from './report-style';
-import { groupText, recipeCells, twoDecimalText as shown } from './report-texts';
+import { groupText, twoDecimalText as shown } from './report-texts';
 import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
@@ -85,7 +85,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
     text: `· ${stateOf(run, stepOf(run), { ...model, developmentBatches: [] })} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
   }));
   return [
-    gridPart(recipeCells(revision).filter(([, value]) => !/^(-|Not entered)/.test(value))),
+    recipe(model),
     ...chargesOfRuns(model),
     listPart(runLines, {
       title: 'RUNS INCLUDED',
