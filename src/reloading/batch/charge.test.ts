@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { batchCardTexts } from '../book/card-texts';
-import { chargeRemarks, createReloadBatchReportHtml } from '../documents/batch-report';
+import { createReloadBatchReportHtml } from '../documents/batch-report';
 import { batchSheets } from '../documents/batch-sheets';
+import { chargeRemarks } from '../documents/charge-remarks';
 import { newBatch } from '../testing/batches';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';

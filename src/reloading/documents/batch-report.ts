@@ -2,19 +2,17 @@ import { element, escapeHtml } from '../../paper/markup';
 import { block, flowing, type Part } from '../../paper/page-flow';
 import { longTextTablePart, type PrintedColumn, type TextColumn, tablePart } from '../../paper/printed-table';
 import { reportDocument, titled } from '../../paper/report-pages';
-import { isAboveMaximum } from '../../records/charges/known-charge';
-import { writtenAbove } from '../../records/charges/words';
 import { textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
 import { isRead, toldReview } from '../batch/cell';
-import { chargeWithinRange, loadedChargeText, unreviewedText } from '../batch/charge';
+import { chargeWithinRange, loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, shownFigures, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
-import { mostHeld } from '../editor/powder-by-weight';
 import { labelWithUnit } from '../worksheet/fields';
+import { chargeRemarks, type KnownOfCharge } from './charge-remarks';
 import { type LongTexts, longTexts } from './long-texts';
 import {
   BODY_MM,
@@ -33,7 +31,7 @@ import { reviewSummary, shownValue } from './report-texts';
 import { roundsParts } from './rounds-table';
 
 /** Who and what a report is for; whatever isn't known is left out. */
-export interface ReloadBatchReportContext {
+export interface ReloadBatchReportContext extends KnownOfCharge {
   rifleName?: string;
   loadName?: string;
   cartridgeName?: string;
@@ -42,19 +40,10 @@ export interface ReloadBatchReportContext {
   bulletName?: string;
   primerName?: string;
   brassName?: string;
-  /** By its name alone: the notes are read beside it. */
-  powder?: string;
   /** Measured of the whole batch, though its worksheet has no column for it. */
   besideSheet?: readonly BatchValue[];
   generatedAt?: string;
   generatedBy?: string;
-  /** Published for the powder of the load, in grains, where a development plan says so. */
-  publishedMaxGrains?: number;
-  bulletWeightGrains?: number;
-  /** What the app says of its charge, as a sentence. */
-  chargeNotice?: string;
-  /** What another phone's version of the batch says in place of this one. */
-  toldByOthers?: string;
 }
 
 interface Report {
@@ -160,40 +149,6 @@ function factsCard(
     html: element('dl', {}, ...html),
     heightMm: known.reduce((sum, [, text]) => sum + textMm(text, FACT_MM) + FACT_GAP_MM, 0),
   };
-}
-
-/** Where it isn't surely above what is published, and a warning stands in the app. */
-export const CHECK_FIRST = 'CHECK THIS CHARGE BEFORE YOU LOAD OR FIRE';
-
-/** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
-export function chargeRemarks(
-  batch: ReloadRecordBatch,
-  context: Pick<
-    ReloadBatchReportContext,
-    'publishedMaxGrains' | 'bulletWeightGrains' | 'powder' | 'chargeNotice' | 'toldByOthers'
-  >,
-): string[] {
-  const { toldByOthers: others, chargeNotice: notice } = context;
-  const above = aboveMaximum(batch, context) || (notice ? CHECK_FIRST : '');
-  const disputed = others ? `ANOTHER PHONE SAYS ${others}` : '';
-  return [above, disputed, unreviewedText(batch)].filter(Boolean);
-}
-
-export const aboveText = (grains: number | null, most: number | undefined): string =>
-  most !== undefined && isAboveMaximum(grains ?? 0, most) ? `ABOVE THE PUBLISHED ${weighed(most)}` : '';
-
-function aboveMaximum(
-  batch: ReloadRecordBatch,
-  { publishedMaxGrains: most, ...context }: Parameters<typeof chargeRemarks>[1],
-): string {
-  const { grains, byWeight } = mostHeld(batch, context.bulletWeightGrains);
-  const above = aboveText(grains, most);
-  if (above || most === undefined) {
-    return above && byWeight ? `${above} BY THE WEIGHT OF ${byWeight.toUpperCase()}` : above;
-  }
-  const known = { ...context, published: { mostGrains: most } };
-  const written = writtenAbove([batch.lot, batch.notes], known);
-  return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';
 }
 
 const parts = (...told: (string | undefined)[]): string => told.filter(Boolean).join(', ');

@@ -7,7 +7,8 @@ import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
 import { otherNumberOnSheet, roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
-import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
+import type { ReloadBatchReportContext } from './batch-report';
+import { chargeRemarks } from './charge-remarks';
 
 export interface ReloadBatchXlsxContext
   extends Omit<ReloadBatchReportContext, 'generatedAt' | 'generatedBy'> {
