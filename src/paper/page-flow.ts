@@ -62,6 +62,13 @@ function flowed(parts: readonly Part[], roomMm: number): string[] {
   return pages;
 }
 
+/** A part with its heading on each page that it goes on to. */
+export const headed = <Item>(heading: string, headingMm: number, part: Part<Item>): Part<Item> => ({
+  ...part,
+  aroundMm: part.aroundMm + headingMm,
+  html: (items) => heading + part.html(items),
+});
+
 /** What is never divided. */
 export const block = (html: string, heightMm: number): Part<string> => ({
   items: [html],

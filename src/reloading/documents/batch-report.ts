@@ -21,11 +21,11 @@ import {
   FRAME_MM,
   GAP_MM,
   HEADING_MM,
-  headed,
   PARAGRAPH_GAP_MM,
   REPORT_STYLE,
   TABLE_LOOK,
   textMm,
+  titledPart,
 } from './report-style';
 import { reviewSummary, shownValue } from './report-texts';
 import { roundsParts } from './rounds-table';
@@ -223,7 +223,7 @@ function valuesTable({ batch, context: { besideSheet = [] } }: Report): Part[] {
     { header: 'Evidence status', text: ({ cell }) => spaced(toldReview(cell) ?? '') },
   ];
   return known.length > 0
-    ? [headed('Batch-level values', longTextTablePart(columns, known, TABLE_LOOK))]
+    ? [titledPart('Batch-level values', longTextTablePart(columns, known, TABLE_LOOK))]
     : [];
 }
 
@@ -242,7 +242,9 @@ function statisticsTable(batch: ReloadRecordBatch): Part[] {
     })),
   ];
   const rows = STATISTICS.map((_, i) => i);
-  return measured.length > 0 ? [headed('Per-round statistics', tablePart(columns, rows, TABLE_LOOK))] : [];
+  return measured.length > 0
+    ? [titledPart('Per-round statistics', tablePart(columns, rows, TABLE_LOOK))]
+    : [];
 }
 
 function artifactLine({ kind, uri, caption, createdAt }: ReloadArtifactReference): string {

@@ -1,5 +1,5 @@
 import { element, escapeHtml } from '../../paper/markup';
-import type { Part } from '../../paper/page-flow';
+import { headed, type Part } from '../../paper/page-flow';
 import { printedTableStyle } from '../../paper/printed-table';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import { INK, MUTED } from './inks';
@@ -24,12 +24,8 @@ export const PARAGRAPH_GAP_MM = 2;
 export const textMm = (text: string, widthMm: number): number =>
   linesHeightMm(lineCount(text, widthMm, { sizePt: TEXT_PT }), TEXT_PT, LINE_HEIGHT);
 
-/** Has its title on each page that it goes on to. */
-export const headed = <Item>(title: string, part: Part<Item>): Part<Item> => ({
-  ...part,
-  aroundMm: part.aroundMm + GAP_MM + HEADING_MM,
-  html: (items) => element('h2', { class: 'section' }, escapeHtml(title)) + part.html(items),
-});
+export const titledPart = <Item>(title: string, part: Part<Item>): Part<Item> =>
+  headed(element('h2', { class: 'section' }, escapeHtml(title)), GAP_MM + HEADING_MM, part);
 
 export const REPORT_STYLE = `
   .page { padding-bottom: 0; color: ${INK}; font-size: ${TEXT_PT}pt; line-height: ${LINE_HEIGHT} }

@@ -7,7 +7,7 @@ import { otherNumberOnSheet, roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { LongTexts } from './long-texts';
-import { BODY_MM, GAP_MM, headed, LINE_HEIGHT, TEXT_PT } from './report-style';
+import { BODY_MM, GAP_MM, LINE_HEIGHT, TEXT_PT, titledPart } from './report-style';
 import { isDoubtful, proposedText, shownValue } from './report-texts';
 
 /** The heading of a field's column. */
@@ -49,7 +49,7 @@ export function roundsParts(batch: ReloadRecordBatch, long: LongTexts): Part[] {
       aroundMm: headerMm,
       html: (shown) => element('table', { class: 'rounds' }, headings, ...shown.map(({ html }) => html)),
     };
-    return [headed(`PER-ROUND RECORD - WORKSHEET ${pageIndex}${onSheet}`, table)];
+    return [titledPart(`PER-ROUND RECORD - WORKSHEET ${pageIndex}${onSheet}`, table)];
   });
   return tables.length > 0
     ? [...tables, block(element('p', { class: 'legend' }, ORDER) + LEGEND, 2 * (GAP_MM + lineMm))]

@@ -42,6 +42,7 @@ export const REPORT_STYLE = `
   li small { display: block; font-size: 6pt; color: ${muted} }
   .columns-2 ul { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 0 3mm }
   .box { margin-bottom: 2mm; padding: 0 2.5mm 1.5mm; border: .25mm solid ${line} }
+  table + .box { margin-top: 2mm }
   .cards li { padding: .8mm 2mm; border-left: 1mm solid ${teal}; background: ${pale} }
   .list li { padding-left: 3mm; text-indent: -3mm }
   .list li::before { content: "•"; display: inline-block; width: 3mm; text-indent: 0 }

@@ -1,6 +1,6 @@
 import type { DocumentSettings } from '../../../document/local-data';
 import { element, escapeHtml } from '../../../paper/markup';
-import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
+import { block, flowing, headed, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
 import { measured, numbered, type ReportPage, sharingPages, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
@@ -35,7 +35,15 @@ import { type CaptureRow, captureRows, pointRows, recordedPoints, STORED_UNITS }
 import { graph } from './graph';
 import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
-import { developmentReport, HEADING_MM, listPart, recipe, responsibility, textMm } from './report-page';
+import {
+  developmentReport,
+  HEADING_MM,
+  heading,
+  listPart,
+  recipe,
+  responsibility,
+  textMm,
+} from './report-page';
 import { BODY_MM, GRAPH_MM } from './report-style';
 import { groupText, twoDecimalText as shown } from './report-texts';
 import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
@@ -137,27 +145,40 @@ function conditions(run: DevelopmentRun, units: DocumentSettings): string {
  * chronograph may have missed some.
  */
 function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots, result, excludedGroup }) => {
+  const rows = recordedPoints(model, model.runs).map(({ run, name, shots, result, excludedGroup }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
-    const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
-    const listed = (rows: typeof measured) =>
-      withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
+    const velocitiesOf = (some: typeof measured) => some.flatMap(({ shot }) => shot.velocityFps ?? []);
+    const listed = (some: typeof measured) =>
+      some.length > 0 ? withChosenUnits(`${velocitiesOf(some).map(shown).join(', ')} fps`, units) : '';
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
     const uncounted = measured.filter(({ excluded }) => excluded.velocity);
-    const group = groupText(result, units);
-    const leftOut = [excludedGroup && group, uncounted.length > 0 && listed(uncounted)].filter(Boolean);
+    const group = groupText(result, units).replace(/^group /, '');
     const { functionObservations: cycles } = result;
-    const told = [
-      ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
-      ...(group && !excludedGroup ? [group] : []),
-      ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
-      ...(leftOut.length > 0 ? [`left out: ${leftOut.join(', ')}`] : []),
-      ...(cycles.length > 0 ? [toldCycles(cycles)] : []),
-    ];
-    return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
+    return {
+      point: name,
+      run: model.runs.length > 1 ? run.label : '',
+      fired: result.actualShotsFired || '',
+      group: excludedGroup ? '' : group,
+      velocities: listed(counted),
+      statistics: counted.length > 0 ? velocityStatistics(velocitiesOf(counted), units) : '',
+      leftOut: [excludedGroup && group && `group ${group}`, listed(uncounted)].filter(Boolean).join(', '),
+      cycles: cycles.length > 0 ? toldCycles(cycles) : '',
+    };
   });
-  return lines.length > 0
-    ? [listPart(lines, { title: 'SHOTS, GROUPS AND VELOCITIES', box: 'box', columns: 2 })]
+  const known = rows.filter(({ point: _, run: __, ...told }) => Object.values(told).some(Boolean));
+  const columns: TextColumn<(typeof rows)[number]>[] = [
+    { header: 'Point', share: 1.2, text: ({ point }) => point },
+    { header: 'Run', share: 1.2, text: ({ run }) => run },
+    { header: 'Fired', share: 0.5, text: ({ fired }) => fired },
+    { header: 'Group', text: ({ group }) => group },
+    { header: 'Velocities', share: 2, text: ({ velocities }) => velocities },
+    { header: 'Average and spread', share: 2, text: ({ statistics }) => statistics },
+    { header: 'Left out', text: ({ leftOut }) => leftOut },
+    { header: 'Function', text: ({ cycles }) => cycles },
+  ];
+  const shownTable = table(telling(columns, known), known, { none: '' });
+  return known.length > 0
+    ? [headed(heading('SHOTS, GROUPS AND VELOCITIES'), HEADING_MM + 2, shownTable)]
     : [];
 }
 
