@@ -1128,7 +1128,7 @@ test('a report tells the charge that another phone has entered since the button 
 test('printing a form makes its revision the current one', async () => {
   const { book, documents, sent } = openBook();
   await book.printWorksheet({ template: form, copies: 2 }, false);
-  expect(sent).toEqual(['printer file:///documents/tallowvane-individual-rounds-form-r1.pdf']);
+  expect(sent).toEqual(['printer file:///documents/tallowvane-worksheet-reload-worksheet-r1.pdf']);
   expect(currentWorksheet(documents.latest())).toEqual(form);
 });
 

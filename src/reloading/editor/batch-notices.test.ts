@@ -10,7 +10,7 @@ import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { batchRows, findBatchRow, withNewRow, withRecordBatch } from '../batch/stored-batches';
 import { BATCHES } from '../book/rounds-at-hand';
-import { chargeRemarks } from '../documents/batch-report';
+import { chargeRemarks } from '../documents/charge-remarks';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
