@@ -9,7 +9,8 @@ import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
-import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
+import type { CalibrationProposal, InitialDial, UsedSolutionShotEvent } from './ledger/ledger-types';
+import { effectiveObservationForShot, isShotWithOthers } from './ledger/shot-results';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
 import { missAfterFit } from './proposals/miss-after-fit';
@@ -20,12 +21,12 @@ import { orderQuestion, orderToShoot, type RangeDayPlanRow } from './range-day/d
 import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
-import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
-import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
-import { areOthers, formerRoundsNote } from './shots/entry/other-rounds';
+import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
+import { otherDial } from './shots/entry/other-dial';
+import { formerRoundsNote } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
@@ -33,8 +34,8 @@ import { createResultRequests } from './shots/entry/result-requests';
 import { sameShotsQuestion } from './shots/entry/same-shots-question';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
+import { type SettledResult, settleResult } from './shots/entry/settle-result';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
-import { windQuestion } from './shots/entry/side-wind';
 import { openTwice } from './shots/flight-ledger';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
@@ -46,6 +47,10 @@ const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
   dopeRecords: withSavedResult(document.dopeRecords, saved),
 });
+
+/** The same of a shot that was noted anew, with what it had hit. */
+const withResultNoted = (document: LocalData, noted: NotedWithResult): LocalData =>
+  [noted, noted.result ?? []].flat().reduce(withResult, document);
 
 /** What follows from a result. Whoever reads there that it went to the wrong side corrects it at once. */
 function withWhatFollows(
@@ -119,28 +124,63 @@ export function createCalibration(core: Core) {
     });
   }
 
-  /** True once it is stored. */
-  function storeResult(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
+  /** True once it is stored; `dial`: where the turrets stood, if not where they were said to. */
+  function storeResult(
+    shotEventId: string,
+    entries: ResultEntries,
+    correctedId: string | null,
+    dial?: InitialDial,
+  ): boolean {
     const before = documents.latest();
-    const saved = steps.takeTapByTap((ledger, { at }) => {
-      const latest = documents.latest();
-      const tests = turretTests(latest);
-      const result = saveShotResult(
-        ledger,
-        shotEventId,
-        entries,
-        at,
-        correctedId,
-        tests,
-        knownZeroings(latest),
-      );
-      return withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotEventId));
-    }, withResult);
-    if (saved) askOfResult(before, shotEventId);
+    const saved = steps.takeTapByTap(
+      (ledger, { at }): Attempt<SavedResult & { noted?: SavedResult }> => {
+        const noted = dial && noteAnew(ledger, shotEventId, { actualInitialDial: dial }, at);
+        if (noted?.refusal) return noted;
+        const latest = documents.latest();
+        const shotId = noted?.shotEventId ?? shotEventId;
+        const result = saveShotResult(
+          noted?.ledger ?? ledger,
+          shotId,
+          entries,
+          at,
+          noted ? null : correctedId,
+          turretTests(latest),
+          knownZeroings(latest),
+        );
+        const told = withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotId));
+        return told.refusal ? told : { ...told, noted };
+      },
+      (document, result) => [result.noted ?? [], result].flat().reduce(withResult, document),
+    );
+    if (saved) askOfResult(before, saved.saved.shot.id);
     return saved !== null;
   }
 
-  /** What only the shooter knows of a result once it is saved, also of one that came from a photo. */
+  /** A photo knows nothing of the turrets: what a forgotten one did is asked once its result is saved. */
+  function askOfPhotoResult(before: LocalData, shotEventId: string): void {
+    const { calibration } = documents.latest();
+    const result = effectiveObservationForShot(calibration, shotEventId);
+    const shot = findShot(calibration, shotEventId);
+    const tellsOfLoad =
+      result && !isShotWithOthers(result) && shot && !turretTests(before).has(shot.targetId);
+    const other = tellsOfLoad ? otherDial(before, shot, result) : null;
+    const goOn = () => askOfResult(before, shotEventId);
+    if (!other) {
+      goOn();
+      return;
+    }
+    const note = () => {
+      const anew = { actualInitialDial: other.dial };
+      const noted = steps.take(
+        (ledger, { at }) => noteWithResult(ledger, shotEventId, anew, at),
+        withResultNoted,
+      );
+      if (noted) askOfResult(before, noted.shotEventId);
+    };
+    ask(dialogs, other, note, goOn);
+  }
+
+  /** What only the shooter knows of a result once it is saved. */
   function askOfResult(before: LocalData, shotEventId: string): void {
     const isOfThis = ({ first, again }: EnteredTwice) =>
       [first, again].some(({ shot }) => shot.id === shotEventId);
@@ -213,24 +253,11 @@ export function createCalibration(core: Core) {
     ): void {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
-      const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
-      const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
-      const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
-      const save = (wasCalm?: boolean) => {
-        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId)) then();
+      const save = ({ dial, wasCalm }: SettledResult) => {
+        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, dial)) then();
       };
-      const settleWind = () => {
-        if (wind) {
-          ask(
-            dialogs,
-            wind,
-            () => save(true),
-            () => save(),
-          );
-        } else save();
-      };
-      if (aim) ask(dialogs, aim, settleWind);
-      else settleWind();
+      if (shot) settleResult(dialogs, document, shot, entries, save);
+      else save({});
     },
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored, or `keepResult` for whoever records it again. */
@@ -260,13 +287,10 @@ export function createCalibration(core: Core) {
 
     /** Gives how the shot is known from then on; null where nothing was stored. */
     noteBesidePlan: (shotEventId: string) =>
-      steps.take(
-        (ledger, { at }) => noteBesidePlan(ledger, shotEventId, at),
-        (document, noted) => [noted, noted.result ?? []].flat().reduce(withResult, document),
-      ),
+      steps.take((ledger, { at }) => noteBesidePlan(ledger, shotEventId, at), withResultNoted),
 
     endCalibration,
-    askOfResult,
+    askOfPhotoResult,
     askIfSame: (twice: EnteredTwice) => askIfSame(twice),
 
     /** `then` follows once the decision is stored. */

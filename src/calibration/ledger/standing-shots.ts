@@ -34,18 +34,19 @@ export function lastOfDay(
   );
 }
 
-/** Whether a shot is no mistake but for its sheet or plan: it was noted once more, with the sheet that its photo showed, or beside its Range Day. */
-export const isNotedAnew = (
+/** How a shot stands there once more that was no mistake but for its sheet, plan or dial. */
+export const notedAnew = (
   ledger: CalibrationLedger,
   { id, usedAt, snapshotFingerprint, sequence }: UsedSolutionShotEvent,
-): boolean =>
-  isMistake(ledger, id) &&
-  ledger.shotEvents.some(
-    (later) =>
-      later.usedAt === usedAt &&
-      later.snapshotFingerprint === snapshotFingerprint &&
-      later.sequence > sequence,
-  );
+): UsedSolutionShotEvent | undefined =>
+  isMistake(ledger, id)
+    ? ledger.shotEvents.find(
+        (later) =>
+          later.usedAt === usedAt &&
+          later.snapshotFingerprint === snapshotFingerprint &&
+          later.sequence > sequence,
+      )
+    : undefined;
 
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),

@@ -26,6 +26,7 @@ import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
+import { learnedMisses } from '../shots/learned/learned-miss';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
@@ -400,21 +401,34 @@ test('a slip in a result is corrected, while what was begun for another shot wai
     fire(400);
     fire(300);
   });
-  type('Impact vertical', '+25');
+  type('Impact vertical', '+15');
   save();
   time.pass(1000);
   type('Impact vertical', '+7');
   press('CORRECT RESULT, 300 m');
-  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
-  type('Impact vertical', '2.5');
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('15');
+  type('Impact vertical', '1.5');
   screen.getByText(/^UNSAVED CORRECTION/);
   save();
-  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 1.5 }]);
   press(
     'Show Observed evidence and exact used solution. Where your shots hit · 2 · latest 300 m · MEASURED IMPACT',
   );
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+});
+
+test('a turret that was forgotten moves no clicks: the shot is kept with the dial that was set, and its result with it', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  const { snapshot } = elsewhere(({ fire }) => fire(300));
+  type('Impact vertical', '-41');
+  save();
+  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+  answer('IT STOOD AT 0');
+  expect(lastDialog()?.message).toMatch(/^So the calculated clicks were those to dial: 19\sUP\./);
+  expect(learnedMisses(core.documents.latest(), snapshot.calculation)).toEqual([]);
+  fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
+  screen.getByText(/^The turrets stood at 0 \/ 0: this shot stands here once more/);
 });
 
 test('whoever corrects a result that was corrected elsewhere meanwhile reads that one, and may save theirs over it', () => {

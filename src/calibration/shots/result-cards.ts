@@ -10,6 +10,7 @@ import { clickTextOf } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
+import { isSameContent } from '../../shared/same-content';
 import { localTimeText } from '../../shared/times';
 import { moaFirst, onTargetFirst } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
@@ -23,7 +24,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
+import { isBesideFilledRow, notedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
 import { centringClicks } from './result-texts';
@@ -95,8 +96,8 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
-  /** The shot stands there once more, as it was fired. */
-  isNotedAnew: boolean;
+  /** How the shot stands there once more, as it was fired. */
+  anew?: UsedSolutionShotEvent;
   /** Another phone's shot is the one that its Range Day goes by. */
   isBesideFilledRow: boolean;
 }
@@ -141,7 +142,7 @@ export function dopeHistory(
         ...{ shot, observation, isCorrected, other },
         isPutAway: !findShot(told, shot.id) && !isOfOtherRounds(ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
-        isNotedAnew: isNotedAnew(ledger, shot),
+        anew: notedAnew(ledger, shot),
         isBesideFilledRow: isBesideFilledRow(ledger, shot),
       };
     })
@@ -214,6 +215,17 @@ interface ShownBeside extends Omit<SetupNow, 'rifle'> {
   maxima?: Maxima;
 }
 
+/** What was wrong of a shot as it was noted first. */
+function anewText(shot: UsedSolutionShotEvent, anew: UsedSolutionShotEvent): string {
+  const { elevationClicks, windClicks } = anew.actualInitialDial;
+  if (!isSameContent(shot.actualInitialDial, anew.actualInitialDial)) {
+    return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
+  }
+  return shot.rangeDayRowId
+    ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+    : 'Its sheet was named later: this shot stands here once more, with that sheet.';
+}
+
 export function resultCard(
   {
     shot,
@@ -222,7 +234,7 @@ export function resultCard(
     other,
     isPutAway,
     isTurretTest,
-    isNotedAnew,
+    anew,
     isBesideFilledRow: isBeside,
   }: HistoryEntry,
   settings: DocumentSettings,
@@ -260,11 +272,8 @@ export function resultCard(
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
-    rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
-    isNotedAnew &&
-      (shot.rangeDayRowId
-        ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
-        : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
+    rawEvidence.method === 'not_inspected' && !anew ? notes : ownNote(notes),
+    anew && anewText(shot, anew),
     isBeside &&
       'Two phones shot this distance for the Range Day. That goes by the other result: this one tells only of later clicks.',
     otherRoundsText({ observation }),

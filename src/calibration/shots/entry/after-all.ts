@@ -6,7 +6,7 @@ import { nowAfter } from '../../../shared/times';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
-import { isMistake, isNotedAnew } from '../../ledger/standing-shots';
+import { isMistake, notedAnew } from '../../ledger/standing-shots';
 import { shotOfRecord } from './save-result';
 
 // Of one shot that stands twice, each of two phones may call the one a mistake that the other one keeps: then one was fired after all. The
@@ -56,7 +56,7 @@ const onlyMistakenIn = (ledger: CalibrationLedger, other: CalibrationLedger): Us
       !shot.rangeDayRowId &&
       observationsOf(ledger, shot.id).length === 1 &&
       isMistake(ledger, shot.id) &&
-      !isNotedAnew(ledger, shot) &&
+      !notedAnew(ledger, shot) &&
       findShot(other, shot.id) &&
       observationsOf(other, shot.id).length === 0,
   );

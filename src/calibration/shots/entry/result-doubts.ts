@@ -15,6 +15,7 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { apartFrom, type ExpectedCentre } from '../learned/expected-centre';
 import type { MissedAround } from '../zero/missed-around';
 import type { ActualDial } from './actual-dial';
+import { type ForgottenDial, isTurnedBy } from './forgotten-dials';
 
 /** What a result can't be, or hardly is, beside the shot that it belongs to. */
 export interface SeenShot {
@@ -28,6 +29,8 @@ export interface SeenShot {
   mayMissZero?: boolean;
   /** What the rifle missed by around that time: it may have done so again. */
   missedAround?: MissedAround;
+  /** Where its turrets may have been left. */
+  forgotten?: readonly ForgottenDial[];
   /** Where its load's other results say that it is centred. */
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
@@ -74,6 +77,12 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
   const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
+  // A turret that was forgotten is asked about once all is entered.
+  const isOfTurret = seen.forgotten?.some((dial) => {
+    const turnedRad = Math.abs(dial.elevationClicks - fired.elevationClicks) * click;
+    return isTurnedBy(offRad(cm) - turnedRad, fired, dial);
+  });
+  if (isOfTurret && turret === 'elevationClicks') return undefined;
   const isMillimetres = !isFar(cm / 10);
   return {
     message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
