@@ -1,6 +1,7 @@
 import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
 import { localDateOnly } from '../../shared/times';
 import { observationsOf, shotsOfDay } from './ledger-lookup';
 import type {
@@ -34,19 +35,29 @@ export function lastOfDay(
   );
 }
 
+const isOneShot = (one: UsedSolutionShotEvent, other: UsedSolutionShotEvent): boolean =>
+  one.usedAt === other.usedAt && one.snapshotFingerprint === other.snapshotFingerprint;
+
 /** How a shot stands there once more that was no mistake but for its sheet, plan or dial. */
 export const notedAnew = (
   ledger: CalibrationLedger,
-  { id, usedAt, snapshotFingerprint, sequence }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
 ): UsedSolutionShotEvent | undefined =>
-  isMistake(ledger, id)
-    ? ledger.shotEvents.find(
-        (later) =>
-          later.usedAt === usedAt &&
-          later.snapshotFingerprint === snapshotFingerprint &&
-          later.sequence > sequence,
-      )
+  isMistake(ledger, shot.id)
+    ? ledger.shotEvents.find((later) => isOneShot(later, shot) && later.sequence > shot.sequence)
     : undefined;
+
+/** Whether its turrets stood elsewhere than its shooter had first said. */
+export const hadForgottenDial = (
+  { shotEvents }: Pick<CalibrationLedger, 'shotEvents'>,
+  shot: UsedSolutionShotEvent,
+): boolean =>
+  shotEvents.some(
+    (first) =>
+      isOneShot(first, shot) &&
+      first.sequence < shot.sequence &&
+      !isSameContent(first.actualInitialDial, shot.actualInitialDial),
+  );
 
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),

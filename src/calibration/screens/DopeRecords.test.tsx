@@ -418,18 +418,37 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
 });
 
-test('a turret that was forgotten moves no clicks: the shot is kept with the dial that was set, and its result with it', () => {
-  const { core, elsewhere, lastDialog, answer } = openPage();
-  const { snapshot } = elsewhere(({ fire }) => fire(300));
-  type('Impact vertical', '-41');
-  save();
-  expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
-  answer('IT STOOD AT 0');
-  expect(lastDialog()?.message).toMatch(/^So the calculated clicks were those to dial: 19\sUP\./);
-  expect(learnedMisses(core.documents.latest(), snapshot.calculation)).toEqual([]);
-  fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
-  screen.getByText(/^The turrets stood at 0 \/ 0: this shot stands here once more/);
-});
+// 300 m asks for 19 UP, which are 13.8 cm at 100 m.
+test.each([
+  ['at 0', [], 300, '-41', 'IT STOOD AT 0', /^So the calculated clicks were those to dial: 19\sUP\./],
+  [
+    'at the dial before',
+    [300],
+    100,
+    '+13.8',
+    'IT STOOD AT 19 UP',
+    /^So the calculated clicks were those to dial: 0\./,
+  ],
+])(
+  'a turret that was forgotten %s moves no clicks: the shot is kept with the dial that was set, and its result with it',
+  (_, before, distanceM, impactVertical, set, told) => {
+    const { core, elsewhere, lastDialog, answer } = openPage();
+    const { snapshot } = elsewhere(({ fire, enterResult }) => {
+      for (const atM of before) enterResult(fire(atM), { impactVertical: '0' });
+      return fire(distanceM);
+    });
+    type('Impact vertical', impactVertical);
+    save();
+    expect(core.documents.latest().calibration.dopeObservations).toHaveLength(before.length);
+    answer(set);
+    expect(lastDialog()?.message).toMatch(told);
+    const document = core.documents.latest();
+    expect(learnedMisses(document, snapshot.calculation)).toEqual([]);
+    expect(zeroOfLoad(document, snapshot.calculation)?.state).not.toBe('misses');
+    fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
+    screen.getByText(/^The turrets stood at .*: this shot stands here once more/);
+  },
+);
 
 test('whoever corrects a result that was corrected elsewhere meanwhile reads that one, and may save theirs over it', () => {
   const { core, elsewhere, time, answer, lastDialog, reopen } = openPage();

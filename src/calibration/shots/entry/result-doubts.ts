@@ -57,6 +57,14 @@ export function offPaperDoubt(
   };
 }
 
+/** Whether a turret that nobody had turned makes such a miss, up being what it lacked: that is asked about once all is entered. */
+const wasForgotten = (lackedRad: number, { fired, forgotten = [] }: SeenShot): boolean =>
+  !!fired &&
+  forgotten.some((dial) => {
+    const turnedRad = (fired.elevationClicks - dial.elevationClicks) * clickRadians(fired);
+    return isTurnedBy(lackedRad - turnedRad, fired, dial);
+  });
+
 /** A group is seldom farther from the centre. */
 const FAR_MOA = 3;
 /** Nor does a load that the scope isn't zeroed with often hit farther from there. */
@@ -77,11 +85,7 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
   const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
-  // A turret that was forgotten is asked about once all is entered.
-  const isOfTurret = seen.forgotten?.some((dial) => {
-    const turnedRad = Math.abs(dial.elevationClicks - fired.elevationClicks) * click;
-    return isTurnedBy(offRad(cm) - turnedRad, fired, dial);
-  });
+  const isOfTurret = [offRad(cm), -offRad(cm)].some((rad) => wasForgotten(rad, seen));
   if (isOfTurret && turret === 'elevationClicks') return undefined;
   const isMillimetres = !isFar(cm / 10);
   return {
@@ -156,6 +160,7 @@ function againstOthersDoubt(
 export function strayHitDoubt(cm: number, seen: SeenShot): Doubt | undefined {
   const { distanceM = 0 } = seen.solved ?? {};
   const lackedRad = (size: number) => -Math.atan(size / 100 / distanceM);
+  if (wasForgotten(lackedRad(cm), seen)) return undefined;
   const slips = [roundTo(cm / 10, 2), -cm];
   return againstOthersDoubt(
     lackedRad(cm),
