@@ -4,6 +4,7 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
+import { withZeroDistance } from '../records/rifle/rifle-change';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
@@ -25,7 +26,6 @@ import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
-import { otherDial } from './shots/entry/other-dial';
 import { formerRoundsNote } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import { createRecordedAgain } from './shots/entry/recorded-again';
@@ -34,7 +34,7 @@ import { createResultRequests } from './shots/entry/result-requests';
 import { sameShotsQuestion } from './shots/entry/same-shots-question';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
-import { type SettledResult, settleResult } from './shots/entry/settle-result';
+import { type SettledResult, settleResult, settleScope } from './shots/entry/settle-result';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { openTwice } from './shots/flight-ledger';
 import { putAwayRefusal } from './shots/put-away';
@@ -156,28 +156,25 @@ export function createCalibration(core: Core) {
     return saved !== null;
   }
 
-  /** A photo knows nothing of the turrets: what a forgotten one did is asked once its result is saved. */
+  /** A photo knows nothing of turret and scope: what its group says against them is asked once that is saved. */
   function askOfPhotoResult(before: LocalData, shotEventId: string): void {
     const { calibration } = documents.latest();
     const result = effectiveObservationForShot(calibration, shotEventId);
     const shot = findShot(calibration, shotEventId);
-    const tellsOfLoad =
-      result && !isShotWithOthers(result) && shot && !turretTests(before).has(shot.targetId);
-    const other = tellsOfLoad ? otherDial(before, shot, result) : null;
-    const goOn = () => askOfResult(before, shotEventId);
-    if (!other) {
-      goOn();
+    if (!result || isShotWithOthers(result) || !shot || turretTests(before).has(shot.targetId)) {
+      askOfResult(before, shotEventId);
       return;
     }
-    const note = () => {
-      const anew = { actualInitialDial: other.dial };
-      const noted = steps.take(
-        (ledger, { at }) => noteWithResult(ledger, shotEventId, anew, at),
-        withResultNoted,
-      );
-      if (noted) askOfResult(before, noted.shotEventId);
-    };
-    ask(dialogs, other, note, goOn);
+    settleScope(dialogs, before, shot, result, ({ dial: actualInitialDial, zeroDistanceM }) => {
+      if (zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
+      const noted =
+        actualInitialDial &&
+        steps.take(
+          (ledger, { at }) => noteWithResult(ledger, shotEventId, { actualInitialDial }, at),
+          withResultNoted,
+        );
+      askOfResult(before, noted?.shotEventId ?? shotEventId);
+    });
   }
 
   /** What only the shooter knows of a result once it is saved. */
@@ -253,7 +250,8 @@ export function createCalibration(core: Core) {
     ): void {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
-      const save = ({ dial, wasCalm }: SettledResult) => {
+      const save = ({ dial, zeroDistanceM, wasCalm }: SettledResult) => {
+        if (shot && zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
         if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, dial)) then();
       };
       if (shot) settleResult(dialogs, document, shot, entries, save);

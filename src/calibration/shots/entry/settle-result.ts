@@ -2,25 +2,51 @@ import { ask } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { Dialogs } from '../../../platform/dialogs';
 import type { InitialDial, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { countedFrom } from '../scope/scope-then';
 import { turretTests } from '../turret-tests';
 import { aimQuestion } from './aim-question';
-import { enteredHit } from './entered-hit';
+import { dialQuestion } from './dial-question';
+import { enteredHit, type SeenHit } from './entered-hit';
 import { canBeMistake } from './mistake';
-import { otherDial } from './other-dial';
 import { areOthers } from './other-rounds';
 import type { ResultEntries } from './result-entries';
 import { windQuestion } from './side-wind';
+import { zeroQuestion } from './zero-question';
 
-/** What its shooter has answered beside a result. */
-export interface SettledResult {
-  /** Where the turrets stood, if not where the shot has them. */
+type Asker = Pick<Dialogs, 'show'>;
+
+/** What was otherwise than the records say. */
+interface SettledScope {
+  /** Where the turrets stood. */
   dial?: InitialDial;
+  /** Where the scope is zeroed. */
+  zeroDistanceM?: number;
+}
+
+export interface SettledResult extends SettledScope {
   wasCalm?: boolean;
+}
+
+/** Asks what only the shooter knows of turret and scope, where a hit speaks against what is recorded of them. */
+export function settleScope(
+  dialogs: Asker,
+  document: LocalData,
+  shot: UsedSolutionShotEvent,
+  hit: SeenHit | null,
+  goOn: (settled: SettledScope) => void,
+): void {
+  const asRecorded = () => goOn({});
+  const otherDial = canBeMistake(document.calibration, shot) ? dialQuestion(document, shot, hit) : null;
+  const otherZero = otherDial ? null : zeroQuestion(document, shot, hit);
+  if (otherDial) ask(dialogs, otherDial, () => goOn({ dial: otherDial.dial }), asRecorded);
+  else if (otherZero)
+    ask(dialogs, otherZero, () => goOn({ zeroDistanceM: otherZero.zeroDistanceM }), asRecorded);
+  else asRecorded();
 }
 
 /** Asks before a result is saved what only its shooter knows. Each question knows the answers before it. */
 export function settleResult(
-  dialogs: Pick<Dialogs, 'show'>,
+  dialogs: Asker,
   document: LocalData,
   recorded: UsedSolutionShotEvent,
   entries: ResultEntries,
@@ -31,26 +57,17 @@ export function settleResult(
     save({});
     return;
   }
-  const settle = (dial?: InitialDial) => {
-    const shot = dial ? { ...recorded, actualInitialDial: dial } : recorded;
+  settleScope(dialogs, document, recorded, enteredHit(recorded, entries), (settled) => {
+    const { dial = recorded.actualInitialDial, zeroDistanceM } = settled;
+    const fired = { ...recorded, actualInitialDial: dial };
+    const shot = zeroDistanceM ? countedFrom(fired)(zeroDistanceM) : fired;
     const [aim, wind] = [aimQuestion(document, shot, entries), windQuestion(shot, entries)];
     const settleWind = () => {
-      const keep = (wasCalm?: boolean) => () => save({ dial, wasCalm });
+      const keep = (wasCalm?: boolean) => () => save({ ...settled, wasCalm });
       if (wind) ask(dialogs, wind, keep(true), keep());
-      else save({ dial });
+      else save(settled);
     };
     if (aim) ask(dialogs, aim, settleWind);
     else settleWind();
-  };
-  const other = canBeMistake(document.calibration, recorded)
-    ? otherDial(document, recorded, enteredHit(recorded, entries))
-    : null;
-  if (other) {
-    ask(
-      dialogs,
-      other,
-      () => settle(other.dial),
-      () => settle(),
-    );
-  } else settle();
+  });
 }

@@ -4,9 +4,9 @@ import type { RifleProfile } from '../../../records/record-types';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter } from '../../testing/outing';
+import { dialQuestion } from './dial-question';
 import { enteredHit } from './entered-hit';
 import { fireSolution } from './fire';
-import { otherDial } from './other-dial';
 
 // Of a shot that is entered on a later day, nobody knows what came before it.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
@@ -42,7 +42,7 @@ function createDialler() {
       const shot = fire(distanceM, dial);
       const impactVertical = sidedTextOf((clicksHigh * distanceM) / 100);
       const hit = enteredHit(shot, { ...MEASURED, impactVertical, shotCount: '3' });
-      return otherDial(document(), shot, hit)?.confirm;
+      return dialQuestion(document(), shot, hit)?.confirm;
     },
   };
 }

@@ -24,7 +24,7 @@ export interface OtherDial extends Question {
  * A turret that was forgotten makes a miss of just as many clicks. Taken for the load’s, that would double its next dial, or take the zero from
  * a scope that has it. Null where the miss is no such one, or no surprise.
  */
-export function otherDial(
+export function dialQuestion(
   document: LocalData,
   shot: UsedSolutionShotEvent,
   hit: SeenHit | null,
