@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { enteredHit } from '../calibration/shots/entry/entered-hit';
 import { fireSolution } from '../calibration/shots/entry/fire';
+import { noteWithResult } from '../calibration/shots/entry/noted-anew';
 import { zeroQuestion } from '../calibration/shots/entry/zero-question';
 import { contradictedResult, learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
@@ -25,6 +26,8 @@ function now(): string {
   vi.setSystemTime(Date.now() + 60_000);
   return nowIso();
 }
+
+const WHERE = 'At which distance is it zeroed?';
 
 type Group = [distanceM: number, dial: number, highCm: number, shotCount?: number];
 
@@ -59,6 +62,13 @@ function withNewScope() {
     edit,
     shoot: ([distanceM, dial, highCm, shotCount]: Group) =>
       void shooter.enterResult(fire(distanceM, dial), entriesOf(highCm, shotCount)),
+    /** The same where the turret still stood at 0, and its shooter has said so. */
+    forget([distanceM, dial, highCm, shotCount]: Group) {
+      const shot = fire(distanceM, dial);
+      shooter.enterResult(shot, entriesOf(highCm, shotCount));
+      const actualInitialDial = { ...shot.actualInitialDial, elevationClicks: 0 };
+      shooter.take(noteWithResult(shooter.ledger, shot.id, { actualInitialDial }, now()));
+    },
     /** What is asked before such a group is saved. */
     askedOf([distanceM, dial, highCm, shotCount]: Group) {
       const shot = fire(distanceM, dial);
@@ -100,19 +110,22 @@ test('whoever says that a new scope was zeroed is asked whether that was where t
   const { shoot, check, told } = withNewScope();
   shoot([100, 0, -25]);
   const asked = check('ZEROED AGAIN WITH THIS LOAD', 'AT 100 M', 'ZEROED LATER');
-  expect(asked).toContain('At which distance is it zeroed?');
+  expect(asked).toContain(WHERE);
   expect([told(100), told(300)]).toEqual([
     ['0 UP', null, 'hits'],
     ['13 UP', null, 'hits'],
   ]);
 });
 
-test('nobody is asked who last shot with the scales at 0 where the record has the zero', () => {
-  const { shoot, check, told } = withNewScope();
+test('nobody is asked who last shot with the scales at 0 where the record has the zero, or had forgotten the turret', () => {
+  const { shoot, forget, check } = withNewScope();
   shoot([100, 0, -25]);
   shoot([300, 0, -9]);
-  expect(check('TURNED SINCE, SCALES SET TO 0', 'ZEROED LATER')).toHaveLength(1);
-  expect(told(300)).toEqual(['0 UP', null, 'hits']);
+  forget([500, 19, -110]);
+  expect(check('TURNED SINCE, SCALES SET TO 0', 'ZEROED AGAIN WITH THIS LOAD')).toEqual([
+    'Does Match load hit at the 300\u00a0m zero?',
+    'Zeroed before these shots?',
+  ]);
 });
 
 test.each<[asked: string | undefined, group: Group]>([

@@ -5,6 +5,7 @@ import type { Dialogs } from '../../../platform/dialogs';
 import { isSameMounted, mountedOn } from '../../../records/rifle/mounted';
 import { isNearlyAt } from '../../../shared/near';
 import { distanceText } from '../../../shared/units';
+import { hadForgottenDial } from '../../ledger/standing-shots';
 import { flightLedger } from '../flight-ledger';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import { zeroSaidAt } from './last-zeroed';
@@ -17,12 +18,15 @@ function lastShotAt0(document: LocalData, solution: ZeroedPair): number | undefi
   const { rifleId, inputs } = solution;
   const since = zeroSaidAt(document, solution);
   const sighting = sightingOf(document, solution);
-  const shot = flightLedger(document).shotEvents.findLast(
-    ({ usedAt, snapshot, actualInitialDial: dial }) =>
-      usedAt > since &&
-      snapshot.rifle.id === rifleId &&
-      isSameMounted(mountedOn(snapshot.rifle), sighting) &&
-      dial.elevationClicks === 0,
+  const ledger = flightLedger(document);
+  const shot = ledger.shotEvents.findLast(
+    (each) =>
+      each.usedAt > since &&
+      each.snapshot.rifle.id === rifleId &&
+      isSameMounted(mountedOn(each.snapshot.rifle), sighting) &&
+      each.actualInitialDial.elevationClicks === 0 &&
+      // Nobody zeroes a scope with a turret that they had forgotten.
+      !hadForgottenDial(ledger, each),
   );
   if (!shot || isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM)) return undefined;
   // Little lies between 50 m and 200 m.
