@@ -1,8 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import type jsQR from 'jsqr';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { root } from '../scripts/tools.mjs';
 import { createPrintableTarget } from '../src/targets/calibration/printable-target';
 import { createPrintableTargetHtml } from '../src/targets/calibration/target-document';
@@ -110,7 +108,6 @@ export async function photographSheet(browser: Browser, targetId: string, holes:
     const buffer = Buffer.concat([picture.subarray(0, 2), TURN_CLOCKWISE, picture.subarray(2)]);
     return {
       file: { name: 'IMG_2041.JPEG', mimeType: 'image/jpeg', buffer },
-      code: await readCode(camera, buffer),
       size: SIZE,
       pixelOf([x, y]: Point): Point {
         const [[across], [down], [depth]] = product(onPhoto, [[x], [y], [1]]) as [
@@ -137,19 +134,4 @@ function shootAndPlace({ holes, transform }: { holes: Point[]; transform: string
   document.documentElement.style.background = '#8a8172';
   document.body.style.cssText = 'margin:0;overflow:hidden';
   sheet.style.cssText += `;position:absolute;left:0;top:0;margin:0;background:#fdfcf8;transform-origin:0 0;transform:${transform}`;
-}
-
-/** What another reader finds on the photo. */
-async function readCode(page: Page, photo: Buffer): Promise<string | undefined> {
-  await page.addScriptTag({ path: createRequire(import.meta.url).resolve('jsqr') });
-  return page.evaluate(async (base64) => {
-    const image = new Image();
-    image.src = `data:image/jpeg;base64,${base64}`;
-    await image.decode();
-    const canvas = Object.assign(document.createElement('canvas'), { width: 1500, height: 2000 });
-    const pen = canvas.getContext('2d')!;
-    pen.drawImage(image, 0, 0, canvas.width, canvas.height);
-    const { jsQR: read } = globalThis as unknown as { jsQR: typeof jsQR };
-    return read(pen.getImageData(0, 0, canvas.width, canvas.height).data, canvas.width, canvas.height)?.data;
-  }, photo.toString('base64'));
 }

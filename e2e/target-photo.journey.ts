@@ -133,17 +133,16 @@ test('a shot that was fired as calculated is measured from the photo of its shee
     aside: 10,
   });
   await pickFiles(page, 'CHOOSE PHOTO', photo.file);
-  const code = page.getByLabel('QR payload (paste if available)');
-  await code.waitFor();
-  // Android ends the app before the sheet is confirmed.
+  // Its code tells which sheet it is, also once Android has ended the app.
+  const review = page.getByText(/^QNT-.* review$/);
+  await review.waitFor();
   await page.waitForTimeout(SAVE_DELAY_MS);
   await page.reload();
   await openTab(page, 'MY WORKSPACE');
   await openRecords(page, 'DOPE');
-  expect(await code.inputValue()).toBe(photo.code);
-  await code.scrollIntoViewIfNeeded();
+  expect(await review.innerText()).toContain(targetId);
+  await review.scrollIntoViewIfNeeded();
   await photograph(page, 'photo-waiting');
-  await press(page, 'RESOLVE QR');
 
   const placeOf = (mm: Point) => placeOnScreen(page, photo.size, photo.pixelOf(mm));
   await press(page, 'CONFIRM TOP / ROTATION / MIRROR');

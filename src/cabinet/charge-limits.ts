@@ -1,7 +1,6 @@
 import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { ownNote } from '../records/app-notes';
 import { type NotedOfCharge, notedOfCharge, saidOfMaximum } from '../records/charges/charge-doubts';
 import type { KnownCharge } from '../records/charges/known-charge';
 import { knownWhileEdited } from '../records/charges/known-while-edited';
@@ -14,6 +13,7 @@ import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import { calledAsSaid } from '../records/rounds/called-as-said';
 import { asMeant } from '../records/rounds/former-values';
+import { toldNotes } from '../records/rounds/noted-lines';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
 import { notedBefore } from '../reloading/batch/noted-before';
@@ -59,7 +59,7 @@ export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: Lo
 /** What a load's charge is compared with, and what its owner has written of these rounds: they may be about to load more. */
 export const saidOfLoad = (typed: Stored, document: LocalData): string => {
   const grains = numberOr(typed.powderChargeGrains, 0);
-  const notes = ownNote(textOf(typed.notes));
+  const notes = toldNotes(typed as unknown as LoadProfile);
   return [saidOfMaximum(grains, knownOfLoad(typed, document)), grains > 0 && notes && notedText([notes])]
     .filter(Boolean)
     .join('\n');

@@ -16,6 +16,13 @@ export interface LiveScannerProps {
   onFailed(): void;
 }
 
+/** A code that stands on a photo. */
+export interface FoundCode {
+  text: string;
+  /** Null where the phone doesn't tell. */
+  middle: PhotoPoint | null;
+}
+
 /** Reads QR codes. */
 export interface CodeScanner {
   permission(): Promise<CameraPermission>;
@@ -24,13 +31,25 @@ export interface CodeScanner {
   Live: ComponentType<LiveScannerProps> | null;
   /** The texts of the codes on one of the app's photos, as they stand there. Of many, some may be missing. */
   readCodes(uri: string): Promise<string[]>;
-  /** The middle of the code that says this; null when it isn't found. */
-  findCode(uri: string, text: string): Promise<PhotoPoint | null>;
+  /** The same codes with their places; one that stands there twice is found twice. */
+  findCodes(uri: string): Promise<FoundCode[]>;
 }
 
 const answer = ({ granted, canAskAgain }: PermissionResponse): CameraPermission => ({ granted, canAskAgain });
 
 const QR_CODES = { barcodeTypes: ['qr' as const] };
+
+/** The type that the camera's module gives leaves the corners out; some phones do, too. */
+const foundCode = ({
+  data,
+  cornerPoints = [],
+}: {
+  data: string;
+  cornerPoints?: PhotoPoint[];
+}): FoundCode => ({
+  text: data,
+  middle: cornerPoints.length === 4 ? middleOf(cornerPoints) : null,
+});
 
 export const codeScanner: CodeScanner = {
   permission: async () => answer(await Camera.getCameraPermissionsAsync()),
@@ -48,11 +67,5 @@ export const codeScanner: CodeScanner = {
     const codes = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
     return [...new Set(codes.map(({ data }) => data))];
   },
-  async findCode(uri, text) {
-    const codes = await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes);
-    // The type that the camera's module gives leaves them out; some phones do, too.
-    const { cornerPoints = [] }: { cornerPoints?: PhotoPoint[] } =
-      codes.find(({ data }) => data === text) ?? {};
-    return cornerPoints.length === 4 ? middleOf(cornerPoints) : null;
-  },
+  findCodes: async (uri) => (await Camera.scanFromURLAsync(uri, QR_CODES.barcodeTypes)).map(foundCode),
 };

@@ -11,6 +11,8 @@ const CODE = 'LD1|1QY3JQ9|OJ3';
 /** In pixels of the photo: too small to be read once the whole photo is made smaller. */
 const MODULE = 3;
 const AT = { x: 3700, y: 2800 };
+/** So far to the left stands a second copy. */
+const COPY_MODULES = 800;
 
 /** Draws a sheet that bears the code, or none, as a browser's canvas does. */
 function canvasOf(squares: readonly (readonly [column: number, row: number])[]) {
@@ -37,20 +39,26 @@ function canvasOf(squares: readonly (readonly [column: number, row: number])[]) 
   };
 }
 
-test('a small code on a large photo is found, and the screen moves while it is looked for', async () => {
+test('small codes on a large photo are found, each copy in its place, and the screen moves while they are looked for', async () => {
   await fileModule.files.writeText('file:///photo.jpg', 'photo');
   const close = vi.fn();
   vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close }));
-  const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)];
-  vi.stubGlobal('OffscreenCanvas', canvasOf(squares.map(([, column, row]) => [Number(column), Number(row)])));
+  const squares = [...compactTemplateQrSvg(CODE).matchAll(/M(\d+) (\d+)h1v1h-1z/g)].map(
+    ([, column, row]) => [Number(column), Number(row)] as const,
+  );
+  const copy = squares.map(([column, row]) => [column - COPY_MODULES, row] as const);
+  vi.stubGlobal('OffscreenCanvas', canvasOf([...squares, ...copy]));
   expect(await codeScanner.readCodes('file:///photo.jpg')).toEqual([CODE]);
   // Between the outer corners of the code's own squares, which stand within a quiet zone.
-  const places = squares.map(([, column]) => Number(column));
-  const middleModule = (Math.min(...places) + Math.max(...places) + 1) / 2;
-  const { x, y } = (await codeScanner.findCode('file:///photo.jpg', CODE))!;
-  const offX = x - AT.x - MODULE * middleModule;
-  const offY = y - AT.y - MODULE * middleModule;
-  expect(Math.hypot(offX, offY)).toBeLessThan(MODULE);
+  const columns = squares.map(([column]) => column);
+  const middle = (Math.min(...columns) + Math.max(...columns) + 1) / 2;
+  const found = (await codeScanner.findCodes('file:///photo.jpg'))
+    .map((code) => ({ x: (code.middle!.x - AT.x) / MODULE, y: (code.middle!.y - AT.y) / MODULE }))
+    .sort((a, b) => a.x - b.x);
+  expect(found).toHaveLength(2);
+  [middle - COPY_MODULES, middle].forEach((x, i) => {
+    expect(Math.hypot(found[i]!.x - x, found[i]!.y - middle)).toBeLessThan(1);
+  });
 
   vi.stubGlobal('OffscreenCanvas', canvasOf([]));
   let hasMoved = false;

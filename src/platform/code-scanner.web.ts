@@ -51,35 +51,60 @@ function blot(pixels: Uint8ClampedArray, code: QRCode): void {
   for (let y = top!; y < bottom!; y += 1) pixels.fill(255, (y * SIDE + left!) * 4, (y * SIDE + right!) * 4);
 }
 
-/** Each code's text with its middle on the photo. Where a code was found, nobody looks for smaller ones. */
-function* search(photo: ImageBitmap): Steps<Map<string, PhotoPoint>> {
+interface SeenCode {
+  text: string;
+  middle: PhotoPoint;
+  /** From corner to corner, in pixels of the photo: so near lies no second copy. */
+  across: number;
+}
+
+function seenCode(code: QRCode, [left, top, side]: View): SeenCode {
+  const scale = side / SIDE;
+  const { x, y } = middleOf(cornersOf(code));
+  const { topLeftCorner, bottomRightCorner } = code.location;
+  return {
+    text: code.data,
+    middle: { x: left + x * scale, y: top + y * scale },
+    across: distance(topLeftCorner, bottomRightCorner) * scale,
+  };
+}
+
+const distance = (a: PhotoPoint, b: PhotoPoint) => Math.hypot(a.x - b.x, a.y - b.y);
+
+/** Whether two views show one code, and not two copies of it. */
+const isSameCode = (a: SeenCode, b: SeenCode) =>
+  a.text === b.text && distance(a.middle, b.middle) < a.across / 2;
+
+/** All codes with their places. Where a code was found, nobody looks for smaller ones. */
+function* search(photo: ImageBitmap): Steps<SeenCode[]> {
   const pen = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
-  const found = new Map<string, PhotoPoint>();
+  const found: SeenCode[] = [];
   for (const sameSize of views(photo)) {
-    for (const [x, y, side] of sameSize) {
+    for (const view of sameSize) {
+      const [x, y, side] = view;
       pen.clearRect(0, 0, SIDE, SIDE);
       pen.drawImage(photo, x, y, side, side, 0, 0, SIDE, SIDE);
       const { data } = pen.getImageData(0, 0, SIDE, SIDE);
-      const seenHere = new Set<string>();
+      const seenHere: SeenCode[] = [];
       let code = readCode(data, SIDE, SIDE, DARK_ON_LIGHT);
       yield;
       // Noise can pass for a code that says nothing.
-      while (code?.data && !seenHere.has(code.data)) {
-        seenHere.add(code.data);
-        const middle = middleOf(cornersOf(code));
-        const scale = side / SIDE;
-        found.set(code.data, { x: x + middle.x * scale, y: y + middle.y * scale });
+      while (code?.data) {
+        const seen = seenCode(code, view);
+        if (seenHere.some((other) => isSameCode(other, seen))) break;
+        seenHere.push(seen);
+        if (!found.some((other) => isSameCode(other, seen))) found.push(seen);
         blot(data, code);
         code = readCode(data, SIDE, SIDE, DARK_ON_LIGHT);
         yield;
       }
     }
-    if (found.size > 0) break;
+    if (found.length > 0) break;
   }
   return found;
 }
 
-async function findCodes(uri: string): Promise<Map<string, PhotoPoint>> {
+async function findCodes(uri: string): Promise<SeenCode[]> {
   const content = new Blob([(await files.readBytes(uri)) as Uint8Array<ArrayBuffer>]);
   const photo = await createImageBitmap(content).catch((cause) => {
     throw new Error('This browser can’t open that photo. Choose a JPEG or PNG picture.', { cause });
@@ -92,6 +117,6 @@ export const codeScanner: CodeScanner = {
   permission: async () => ({ granted: true, canAskAgain: true }),
   requestPermission: async () => ({ granted: true, canAskAgain: true }),
   Live: null,
-  readCodes: async (uri) => [...(await findCodes(uri)).keys()],
-  findCode: async (uri, text) => (await findCodes(uri)).get(text) ?? null,
+  readCodes: async (uri) => [...new Set((await findCodes(uri)).map(({ text }) => text))],
+  findCodes: async (uri) => (await findCodes(uri)).map(({ text, middle }) => ({ text, middle })),
 };

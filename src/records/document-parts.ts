@@ -16,6 +16,7 @@ import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipme
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 import { withRemounted } from './rifle/mounted';
+import { withNotesKept } from './rounds/noted-lines';
 import { withVerifiedEnded } from './rounds/verified';
 import { withVelocityTimes } from './velocity/velocity-time';
 
@@ -37,7 +38,10 @@ export const loads: typeof loadList = {
   edited: (before, after) =>
     loadList.edited!(
       before,
-      withFormerNames(before, withVerifiedEnded(before, withVelocityTimes(before, after))),
+      withFormerNames(
+        before,
+        withNotesKept(before, withVerifiedEnded(before, withVelocityTimes(before, after))),
+      ),
     ),
 };
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);

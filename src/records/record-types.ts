@@ -1,8 +1,9 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import type { PublishedCharge } from './charges/published/published-charges';
-import type { BarrelName, CorrectedLength, FormerBarrel } from './rifle/barrel';
+import type { BarrelName, CorrectedLength, FormerBarrel, OnUntil } from './rifle/barrel';
 import type { CorrectedSight, Sight } from './rifle/sight';
 import type { FormerRecipe } from './rounds/former-recipes';
+import type { NotedLine } from './rounds/noted-lines';
 
 export type ClickUnit = 'moa' | 'mil';
 
@@ -74,13 +75,8 @@ export interface FormerScope extends ComponentAttachment {
 /** What a rifle's zero rested on, until when. */
 export interface FormerMounted
   extends Sight,
-    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt' | 'correctedSight'> {
-  until: string;
-  /** As of a former barrel. */
-  enteredAt?: string;
-  /** Its owner has said since when it is off. Else that is only when somebody wrote it down. */
-  isSaid?: boolean;
-}
+    OnUntil,
+    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt' | 'correctedSight'> {}
 
 export interface RifleProfile extends PersonalRecord {
   name: string;
@@ -188,6 +184,8 @@ export interface LoadProfile extends PersonalRecord {
   primer: string;
   brass: string;
   notes: string;
+  /** What of them was written of other rounds. */
+  notedLines?: readonly NotedLine[];
   /** Ends once the load is another one: see `withVerifiedEnded`. */
   verified: boolean;
   /** When its owner called it so for what it became with the same save. */

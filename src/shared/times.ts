@@ -13,6 +13,8 @@ export function nowAfter(earlier: string, now = nowIso()): string {
   return now > earlier ? now : new Date(Date.parse(earlier) + 1).toISOString();
 }
 
+export const justBefore = (time: string): string => new Date(Date.parse(time) - 1).toISOString();
+
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The calendar date where the phone is: "YYYY-MM-DD". */

@@ -1,5 +1,6 @@
 import { howToZero } from '../ballistics/missing-at-zero';
 import { hasResultsSinceZeroed } from '../calibration/shots/zero/last-zeroed';
+import { toldZero } from '../calibration/shots/zero/told-zero';
 import {
   knockOf,
   withMissStanding,
@@ -97,7 +98,7 @@ function askOfZero(core: Asker): void {
   const { documents } = core;
   const document = documents.latest();
   const { lastSolution: solution } = document;
-  const zero = solution && zeroOfLoad(document, solution);
+  const zero = solution && toldZero(document, solution);
   if (!zero || zero.state === 'hits') return;
   const { zeroDistanceM } = solution.inputs;
   const hasResults = hasResultsSinceZeroed(document, solution);
@@ -143,9 +144,10 @@ function askOfZero(core: Asker): void {
     buttons.push(notZeroedSince, { label: ZEROED_AGAIN, onPress: keep(true) });
   } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
+    const isInDoubt = hasResults || !!zero.turn;
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
-      ...(isShared || hasResults
+      ...(isShared || isInDoubt
         ? [
             { label: ZEROED_AGAIN, onPress: keep(true) },
             { label: isShared ? 'IT HITS THERE, TOO' : 'IT HITS THERE', onPress: keep(false) },
@@ -198,7 +200,11 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
       others.length > 0 && `${listed(others)} ${hitting.length > 0 ? 'have' : 'has'} to be confirmed again`;
     const ended = confirmed || (hasResults && 'what was shot before counts no longer');
     const turned = ended ? `\n\nIf you have turned the scope to zero it with this load, ${ended}.` : '';
-    return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
+    const isKnocked = zero.state === 'unknown' && !!zero.turn?.isKnocked;
+    const why = isKnocked
+      ? 'A knock moves all loads by the same angle, at every distance.'
+      : `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.`;
+    return `${why}\n\nTo find out, shoot this load there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
   return `${asItStands(zero)}\n\n${howToZero(zero.result.missingClicks)} Only then press ${scalesSetLabel(zero)}: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

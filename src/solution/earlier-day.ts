@@ -14,7 +14,7 @@ import type { LoadProfile } from '../records/record-types';
 import { withFormerBarrel } from '../records/rifle/barrel';
 import { barrelNames } from '../records/rifle/barrel-words';
 import { mountedAt } from '../records/rifle/mounted';
-import { withScopeThen } from '../records/rifle/mounted-since';
+import { withScopeThen } from '../records/rifle/mounted-then';
 import { markedClickText } from '../records/rifle/scope-click';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';

@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { contradictedResult, learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
-import { isMissOnlyDialled, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
+import { toldZero } from '../calibration/shots/zero/told-zero';
+import { isMissOnlyDialled, isZeroLost, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { activeLoad } from '../records/active-pair';
@@ -65,7 +65,8 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
     'newer copy': !!load && newerCopyOf(load, document) !== undefined,
     calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero:
-      zeroOfLoad(document, solution)?.state === 'unknown' ||
+      toldZero(document, solution)?.state === 'unknown' ||
+      isZeroLost(document, solution) ||
       isZeroOfOther(document, solution) ||
       isMissOnlyDialled(document, solution),
     'same miss': isEverywhere,

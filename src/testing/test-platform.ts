@@ -68,7 +68,7 @@ export function testPlatform({ databases, http, secureStore = memorySecureStore(
       requestPermission: async () => ({ granted: false, canAskAgain: true }),
       Live: null,
       readCodes: async () => [],
-      findCode: async () => null,
+      findCodes: async () => [],
     },
     databases,
     dialogs: { show: (request) => shown.push(request) },

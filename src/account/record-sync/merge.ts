@@ -1,3 +1,4 @@
+import { withCountingRecords } from '../../calibration/shots/entry/after-all';
 import { withResultsOnce } from '../../calibration/shots/entry/save-result';
 import { withZerosAsSaid } from '../../calibration/shots/zero/zero-as-said';
 import {
@@ -90,7 +91,8 @@ function mergeOnce(local: LocalData, remote: LocalData, context: StateAccountCon
   const withoutDeleted = (side: LocalData) =>
     normalizePersonalItemData({ ...side, personalItemTombstones }, context);
   const sides = [withoutDeleted(local), withoutDeleted(remote)] as const;
-  const merged = withResultsOnce(withOutlivedMaxima(joined(...sides, PART_NAMES), sides), remote);
+  const met = withOutlivedMaxima(joined(...sides, PART_NAMES), sides);
+  const merged = withCountingRecords(withResultsOnce(met, remote));
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
     {

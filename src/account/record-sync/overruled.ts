@@ -1,4 +1,5 @@
 import { rangeDaysMet } from '../../calibration/range-day/met-elsewhere';
+import { recordsAskedAbout } from '../../calibration/shots/entry/after-all';
 import { type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import {
@@ -19,6 +20,7 @@ import { replacedValues } from '../../records/join/replaced-values';
 import { settleOfKind } from '../../records/join/settle-fields';
 import { enteredTwice } from './entered-twice';
 import { settledDoubles } from './kept-by-each';
+import { notedMeanwhile } from './noted-meanwhile';
 import { outlivedDeletions } from './outlived-deletions';
 import { outlivedMaxima } from './outlived-maxima';
 import { pairedUnasked } from './paired-unasked';
@@ -47,6 +49,7 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     const isBack = staysFor && before?.changedAt !== changedAt;
     return before && !isBack ? [] : [{ kind, id: copy.id, isCopy: true }];
   });
+  const asked = new Set(recordsAskedAbout(joined));
   const edits = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const collection = COLLECTION_OF_KIND[kind];
     const own: readonly PersonalRecord[] = local[collection];
@@ -80,7 +83,13 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       const replaced = withLosers(fields, now, { local: item, remote: other }, choices);
       return tell([...contested, ...givenUp], replaced);
     });
-    return [...putAwayUnseen(kind, own, kept), ...givenWay, ...pairedUnasked(kind, own, kept)];
+    const unseen = putAwayUnseen(kind, own, kept).filter(({ id }) => !asked.has(id));
+    return [
+      ...unseen,
+      ...notedMeanwhile(kind, own, kept, joined),
+      ...givenWay,
+      ...pairedUnasked(kind, own, kept),
+    ];
   });
   return [
     ...copies,

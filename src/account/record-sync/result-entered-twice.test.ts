@@ -47,7 +47,7 @@ async function apart({ isTwice = false } = {}) {
       const corrected = effectiveObservationForShot(ledger, id)?.id;
       return saveShotResult(ledger, id, { ...ENTERED, ...entries }, one.app.nowIso(), corrected);
     });
-  const callMistake = (one: Owned, { id }: typeof shot) =>
+  const callMistake = (one: Owned, { id } = shot) =>
     save(one, (ledger) => saveMistake(ledger, id, one.app.nowIso()));
   async function meet() {
     for (const { phone } of [a, b]) phone.weather = FAIR;
@@ -105,6 +105,33 @@ test('what one phone has corrected out of reach is still asked for, also where i
   await meet();
   expect(shown().map(({ asked }) => asked)).toEqual([2, 2]);
 });
+
+test.each<[first: 'a' | 'b', counts: string[]]>([
+  ['a', []],
+  ['b', ['300 m confirmed']],
+])(
+  'of a mistake and a corrected result, the one that reached the server first counts whole, and nothing was moved to Trash: %s',
+  async (first, records) => {
+    const { a, b, enter, callMistake, part, meet, shown } = await apart();
+    await enter(a);
+    await meet();
+    part();
+    await callMistake(a);
+    await enter(b, { impactVertical: '-4' });
+    const { phone, sync } = first === 'a' ? a : b;
+    phone.weather = FAIR;
+    await sync();
+    await meet();
+    const both = { asked: 2, records, counts: 1 };
+    expect(shown()).toEqual([both, both]);
+    expect([a, b].flatMap(({ document }) => document().overruledEdits)).toEqual([]);
+
+    // Whichever is true, its shooter can say so.
+    await callMistake(b);
+    await meet();
+    expect(shown().map(({ asked }) => asked)).toEqual([0, 0]);
+  },
+);
 
 test('a shot that each phone has recorded stays once with its result, where each takes back the one that the other keeps', async () => {
   const { a, b, shot, double, enter, callMistake, part, meet, shown } = await apart({ isTwice: true });

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { tracedSessions } from '../../chronograph/testing/traced-series';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { isOfThisBarrel } from '../../records/rifle/barrel';
+import { saidOfThisBarrel } from '../../records/rifle/said-since';
 import { otherRecipeOf } from '../../records/rounds/former-recipes';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
@@ -65,3 +67,29 @@ test.each<[how: string, charges: { a?: number; b?: number }, stands: number, ofA
     }
   },
 );
+
+test('rounds that a phone measured which hadn’t heard of a new barrel are of the former one, until their owner says otherwise', async () => {
+  const { a, b, world, meet } = await apart();
+  a.put('rifle', exampleRifle.id, { barrelLengthMm: exampleRifle.barrelLengthMm - 60 });
+  await world.pass(HOUR);
+  measure(a, 'of a');
+  measure(b, 'of b');
+  await meet();
+  const rifleOf = (one: Owned) => one.find('rifle', exampleRifle.id) as unknown as RifleProfile;
+  const sessionOf = (one: Owned, id: string) =>
+    one.document().chronographSessions.find((each) => each.id === id)!;
+  // The file leaves their day open.
+  const mayBeOfNow = (one: Owned) =>
+    ['of a', 'of b'].map((id) => isOfThisBarrel(rifleOf(one), sessionOf(one, id)) !== false);
+  expect([a, b].map(mayBeOfNow)).toEqual([
+    [true, false],
+    [true, false],
+  ]);
+  a.edit(saidOfThisBarrel(rifleOf(a), sessionOf(a, 'of b'))!);
+  await a.sync();
+  await b.sync();
+  expect([a, b].map(mayBeOfNow)).toEqual([
+    [true, true],
+    [true, true],
+  ]);
+});

@@ -1359,7 +1359,10 @@ test('an edit by a release that tells no fields apart counts for all of them, an
   b.app.documents.adopt(asBefore(b.document()));
   await settle();
   expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, name: 'Known', notes: 'of a' });
-  expect(toldOn(a)).toEqual(['“Known” was changed twice. Name: “Known” stands now, not “Of a”.']);
+  expect(toldOn(a)).toEqual([
+    '“Known” was changed on two phones. One noted “of a” at 41.5 gr S365, the other one made it 43 gr S365.',
+    '“Known” was changed twice. Name: “Known” stands now, not “Of a”.',
+  ]);
 });
 
 test('a photo’s review that one phone deleted comes back from no other one', async () => {

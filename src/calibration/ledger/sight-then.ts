@@ -1,7 +1,7 @@
 import { clickRadians } from '../../ballistics/angles';
 import type { RifleProfile } from '../../records/record-types';
 import { hasStillScope, isSameMounted, mountedOn, scopePartOf } from '../../records/rifle/mounted';
-import { asFired } from '../../records/rifle/mounted-since';
+import { asFired } from '../../records/rifle/mounted-then';
 import {
   isSameClick,
   isSameHeight,

@@ -13,7 +13,7 @@ import type {
 import { effectiveObservationForShot, isOfOtherRounds } from './shot-results';
 
 /** The result of a shot that was never fired as it was recorded says so: the history forgets nothing. */
-const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
+export const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
   rawEvidence.method === 'not_inspected' && notes === APP_NOTES.mistake;
 
 export function isMistake(ledger: CalibrationLedger, shotEventId: string): boolean {

@@ -3,7 +3,7 @@ import { isOnePart } from '../../records/parts/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/rifle/barrel';
 import { isSameMounted, mountedOn } from '../../records/rifle/mounted';
-import { asFired } from '../../records/rifle/mounted-since';
+import { asFired } from '../../records/rifle/mounted-then';
 import { type Driven, isOtherRound, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
 import { velocityMeasuredAtC } from '../../records/velocity/measured-warmth';

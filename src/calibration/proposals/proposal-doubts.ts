@@ -1,4 +1,4 @@
-import { asFired } from '../../records/rifle/mounted-since';
+import { asFired } from '../../records/rifle/mounted-then';
 import { formerRoundText } from '../../records/rounds/former-recipes';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';

@@ -9,8 +9,8 @@ import { shotCountOf } from '../shots/learned/told-miss';
 import { missText } from '../shots/result-texts';
 import type { ZeroedPair } from '../shots/scope/sighting';
 import { zeroedAt } from '../shots/zero/last-zeroed';
+import { toldZero } from '../shots/zero/told-zero';
 import { withWordOnZero } from '../shots/zero/word-on-zero';
-import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { resultsAtZero, togetherAtZero, type ZeroResult } from '../shots/zero/zero-results';
 import { loadNameIn, zeroText } from '../shots/zero/zero-texts';
 
@@ -21,7 +21,7 @@ interface ZeroQuestion extends Question {
 
 /** What is open about the zero that a Range Day would count from; empty where the load is known to hit high enough there. */
 function openZeroText(document: LocalData, pair: ZeroedPair): string {
-  const zero = zeroOfLoad(document, pair);
+  const zero = toldZero(document, pair);
   // Sideways nothing is fitted.
   const isHighEnough = zero?.state === 'unknown' && zero.inOpenWind?.missingClicks.elevation === 0;
   if (zero?.state === 'hits' || isHighEnough) return '';
@@ -35,7 +35,7 @@ function openZeroText(document: LocalData, pair: ZeroedPair): string {
 /** By how few shots the scope was zeroed, where none has shown since that its load hits; otherwise empty. */
 function fewShotsText(document: LocalData, pair: ZeroedPair): string {
   const { rifleId, loadId, inputs } = pair;
-  const zero = zeroOfLoad(document, pair);
+  const zero = toldZero(document, pair);
   if (zero?.state !== 'hits' || !zero.isSaid || !zero.saidBy) return '';
   const results = resultsAtZero(flightLedger(document)).filter(
     ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
@@ -53,7 +53,7 @@ const shotsOf = (group: ZeroResult): number => group.missingClicks.ofShots ?? sh
 
 /** What to find out of the zero before a Range Day begins: in the end, its results can't tell it from another G7. */
 export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
-  const zero = zeroOfLoad(document, pair);
+  const zero = toldZero(document, pair);
   const group = zero?.state === 'hits' ? zero.result : undefined;
   const besideClicks = group?.missingClicks.besideMiss?.elevation ?? 0;
   const shotCount = group ? shotsOf(group) : 0;

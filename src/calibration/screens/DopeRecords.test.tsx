@@ -9,6 +9,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
+import { createTargetPhotos } from '../../targets/photos/target-photos';
 import {
   CODE,
   mm,
@@ -1052,7 +1053,7 @@ async function openMeasured(
   const { core, elsewhere } = page;
   const shot = elsewhere(shoot);
   const photo = photoOf(shot);
-  core.platform.codeScanner.findCode = async () => CODE;
+  core.platform.codeScanner.findCodes = async () => [{ text: photo.target.qrPayload, middle: CODE }];
   const steps: typeof REVIEW_STEPS = [
     ...marked,
     { type: 'confirm_print_scale', measuredHorizontalMm: barMm, measuredVerticalMm: barMm },
@@ -1079,7 +1080,7 @@ test('a note that was typed for a shot stands with the result that its photo giv
 });
 
 test('a photo asks for no other clicks than SOLUTION does', async () => {
-  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 170.5) } as const;
+  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 177) } as const;
   const { finalize } = await openMeasured({}, { steps: [...REVIEW_STEPS.slice(0, -1), low] });
   const beside = () => screen.getByText(/^Correction: 1 click UP /).nextSibling?.textContent;
   expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
@@ -1088,7 +1089,7 @@ test('a photo asks for no other clicks than SOLUTION does', async () => {
 });
 
 test('a photo of less than others there have shown says where its next clicks stand', async () => {
-  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 170.5) } as const;
+  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 177) } as const;
   const shoot = (shooter: ReturnType<typeof createShooter>) => {
     const shot = shooter.fire(300);
     shooter.enterResult(shooter.fire(300), { shotCount: '10', impactVertical: '-6' });
@@ -1109,7 +1110,7 @@ test('a photo at the zero says how to zero the scope by all groups there', async
         shooter.enterResult(shooter.fire(100), { shotCount: '5', impactVertical: '+2' });
         return shooter.fire(100);
       },
-      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 128.5) }],
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 135) }],
     },
   );
   const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
@@ -1119,7 +1120,7 @@ test('a photo at the zero says how to zero the scope by all groups there', async
 });
 
 test('a photo of other rounds asks for no turn of the scope for their load, before it is saved or later', async () => {
-  const high = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) } as const;
+  const high = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 115) } as const;
   const { finalize } = await openMeasured(
     {},
     { shoot: ({ fire }) => fire(100), steps: [...REVIEW_STEPS.slice(0, -1), high] },
@@ -1150,7 +1151,7 @@ test('a photo of a group beside the aim says of the scope what its shooter has s
     {},
     {
       shoot: ({ fire }) => fire(100),
-      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(75, 148.5) }],
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(70, 155) }],
       unmeasured: { examples: ['windSpeedKmh'], outdated: [] },
     },
   );
@@ -1172,7 +1173,7 @@ test('a photo of a miss at a zero that was confirmed on an earlier day asks whic
         vi.setSystemTime(today);
         return fire(100);
       },
-      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 115) }],
     },
   );
   await finalize();
@@ -1190,7 +1191,7 @@ test('a photo of a miss at the zero asks of that day’s calibration, too', asyn
         calibrate();
         return fire(100);
       },
-      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 115) }],
     },
   );
   await finalize();
@@ -1210,6 +1211,25 @@ test('a photo whose DOPE record was put away asks for no clicks until that is re
   screen.getByText(/^The DOPE record of this shot is in Trash/);
   keep(records);
   expect(correction()).not.toBeNull();
+});
+
+test('a second look at a photo corrects the result of its shot without typing it again', async () => {
+  const { core, finalize, results } = await openMeasured({ 'Observation notes': 'Cold barrel' });
+  await finalize();
+  await act(async () => press('REVIEW ORIGINAL AGAIN'));
+  await act(async () => press('TAKE OVER THE EARLIER MARKS'));
+  const photos = core.subject(createTargetPhotos);
+  act(() => photos.review({ type: 'move_shot_marker', id: 'hole-1', pixel: mm(100, 163.456) }));
+  await act(async () => press('FINALIZE RECORD ONLY'));
+  await act(async () => press('CORRECT THE RESULT BY THIS'));
+  expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '8.46');
+  save();
+  expect(results().at(-1)).toMatchObject({
+    supersedesObservationId: results()[0]!.id,
+    notes: 'Cold barrel',
+    rawEvidence: { canonicalImpact: { verticalMm: -8.46, horizontalMm: 0 } },
+  });
+  expect(screen.queryByRole('button', { name: 'CORRECT THE RESULT BY THIS' })).toBeNull();
 });
 
 test('what was measured on a sheet of another size isn’t typed again', async () => {

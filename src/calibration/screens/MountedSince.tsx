@@ -63,7 +63,7 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
   const shot = shotAround(rifle, change, { calibration, chronographSessions, loads }, runs().get(rifle.id));
   if (shot.length === 0) return null;
   const days = [...grouped(shot, dayOf)];
-  const known = shot.find(({ until }) => until >= change.since);
+  const known = shot.find(({ isWithNew }) => isWithNew);
   const knownDay = known ? dayOf(known) : NOTHING;
   const place = known ? days.findIndex(([day]) => day === knownDay) : days.length;
   const nameOf = ({ name, session }: Shooting) => {

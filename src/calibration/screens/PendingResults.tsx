@@ -37,11 +37,12 @@ import {
   type SeenResult,
 } from '../shots/entry/result-entries';
 import { byOthers } from '../shots/learned/by-others';
-import { newerResultQuestion, otherResultText } from '../shots/result-cards';
+import { toldLedger } from '../shots/put-away';
+import { isPutAwayIn, newerResultQuestion, whichIsTrueText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
-import { zeroOfLoad } from '../shots/zero/zero-of-load';
+import { toldZero } from '../shots/zero/told-zero';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
@@ -128,6 +129,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { dialogs } = useCore().platform;
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
+  const told = useDocument(toldLedger);
   const { savePendingObservation, recordMistake, noteBesidePlan } = useSubject(createCalibration);
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
@@ -138,7 +140,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
   );
   const mayMissZero = useDocument((document) => {
-    const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
+    const zero = shot && toldZero(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
@@ -248,13 +250,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             {`${overtaken.title}. ${overtaken.message}`}
           </Text>
         )}
-        {corrected && other && (
+        {shot && corrected && other && (
           <Text style={recordStyles.warning}>
-            {otherResultText(
-              other,
-              corrected,
+            {whichIsTrueText(
+              { observation: corrected, other, isPutAway: isPutAwayIn(told, ledger, shot.id) },
               settings,
-              'If that one is true, enter it here. If this one is, save it as it stands.',
             )}
           </Text>
         )}

@@ -60,11 +60,9 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         if (!known) return open();
         const typed = latest.current.typedFor(shotEventId);
         const take = () => {
-          const rounds = roundsEntries(typed && readRounds(typed));
           latest.current.fillIn(shotEventId, {
             ...entriesOnPhoto(known),
-            ...rounds,
-            notes: typed?.notes ?? '',
+            ...(typed && { ...roundsEntries(readRounds(typed)), notes: typed.notes }),
           });
           open();
         };

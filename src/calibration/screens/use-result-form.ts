@@ -143,11 +143,15 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       .join(' '),
     /** What was typed for a shot so far, whichever one the form shows. */
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
-    /** What is known of a shot stands in its form, for its owner to look over. */
-    fillIn: (shotId: string, known: Partial<ResultEntries>) =>
+    /** What is known of a shot stands in its form, or in that of its correction, for its owner to look over. */
+    fillIn(shotId: string, known: Partial<ResultEntries>): void {
+      const saved = effectiveObservationForShot(ledger, shotId);
       setDrafts((now) =>
-        withEntries(now, shotId, { ...firstEntries(now, findShot(ledger, shotId)), ...known }),
-      ),
+        saved
+          ? withEntries(now, saved.id, correctedBy(now.begun[saved.id] ?? entriesOf(saved), known))
+          : withEntries(now, shotId, { ...firstEntries(now, findShot(ledger, shotId)), ...known }),
+      );
+    },
     /** The shot was recorded by mistake: what was entered for it waits until it is recorded again. */
     keepForNext(shotId: string, known: ResultEntries): void {
       const correctedId = correction?.correctedId ?? '';

@@ -8,6 +8,7 @@ import { sidedTextOf } from '../../ui/form/sides';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
+import { canBeMistake, saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult } from './entry/save-result';
 import { dopeHistory, resultCard } from './result-cards';
@@ -80,6 +81,31 @@ test('a result that another phone finished differently says so, until somebody c
   const corrected = finish({ impactVertical: '-3' }, joined.dopeObservations[0]!.id, joined);
   expect(cards(corrected).map(({ warning }) => warning)).toEqual([undefined, undefined]);
 });
+
+test.each<[first: string, counts: RegExp]>([
+  ['the mistake', /says: 5 shots, 3 cm LOW\. It counts as recorded by mistake, because that/],
+  ['the result', /says that it was recorded by mistake\. This one counts, because it/],
+])(
+  'where another phone called a shot a mistake, %s that was first counts, and either can be said',
+  (first, counts) => {
+    const shooter = createShooter();
+    const { rifle, load } = shooter;
+    const { id } = shooter.fire(300);
+    const entries = { ...MEASURED, impactVertical: '-3', shotCount: '5' };
+    const result = taken(saveShotResult(shooter.ledger, id, entries, shooter.now())).ledger;
+    const mistake = taken(saveMistake(shooter.ledger, id, shooter.now())).ledger;
+    // What the server has comes last.
+    const joined =
+      first === 'the result'
+        ? joinCalibrationLedgers(mistake, result)
+        : joinCalibrationLedgers(result, mistake);
+    const cards = dopeHistory(joined, rifle.id, load.id).map((entry) => resultCard(entry, settings, rifle));
+    expect(cards).toMatchObject([{ warning: expect.stringMatching(counts) }]);
+    expect(canBeMistake(joined, joined.shotEvents[0]!)).toBe(true);
+    const said = taken(saveMistake(joined, id, shooter.now())).ledger;
+    expect(canBeMistake(said, said.shotEvents[0]!)).toBe(false);
+  },
+);
 
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
 

@@ -24,7 +24,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { isBesideFilledRow, notedAnew } from '../ledger/standing-shots';
+import { isBesideFilledRow, notedAnew, saysMistake } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
 import { centringClicks } from './result-texts';
@@ -102,6 +102,10 @@ interface HistoryEntry extends ShotResult {
   isBesideFilledRow: boolean;
 }
 
+/** `told`: the ledger without the results that were put away. */
+export const isPutAwayIn = (told: CalibrationLedger, ledger: CalibrationLedger, shotId: string): boolean =>
+  !findShot(told, shotId) && !isOfOtherRounds(ledger, shotId);
+
 interface HistoryBeside {
   /** The ledger without the results that were put away. */
   told?: CalibrationLedger;
@@ -140,7 +144,7 @@ export function dopeHistory(
       const other = isCorrected ? null : otherResultOf(ledger, observation);
       return {
         ...{ shot, observation, isCorrected, other },
-        isPutAway: !findShot(told, shot.id) && !isOfOtherRounds(ledger, shot.id),
+        isPutAway: isPutAwayIn(told, ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
         anew: notedAnew(ledger, shot),
         isBesideFilledRow: isBesideFilledRow(ledger, shot),
@@ -166,14 +170,44 @@ export const sizeText = (
 export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
   `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
 
+interface Disputed {
+  /** The result that the shot has by now. */
+  observation: DopeObservation;
+  other: DopeObservation;
+  /** Its owner has put away the record of it. */
+  isPutAway: boolean;
+}
+
 /** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
-export const otherResultText = (
-  other: DopeObservation,
-  counting: DopeObservation,
+const otherResultText = (
+  { observation, other, isPutAway }: Disputed,
   settings: DocumentSettings,
   way: string,
 ): string =>
-  `Two phones entered different results of this shot. The other one says: ${factsBeside(other, counting, settings)}. This one counts, because it reached the server first. ${way}`;
+  [
+    'Two phones entered different results of this shot.',
+    saysMistake(other)
+      ? 'The other one says that it was recorded by mistake.'
+      : `The other one says: ${factsBeside(other, observation, settings)}.`,
+    saysMistake(observation)
+      ? 'It counts as recorded by mistake, because that reached the server first.'
+      : isPutAway
+        ? 'This one reached the server first, and its DOPE record was put away: neither counts.'
+        : 'This one counts, because it reached the server first.',
+    way,
+  ].join(' ');
+
+/** The same where its shooter says which is true. */
+export const whichIsTrueText = (disputed: Disputed, settings: DocumentSettings): string =>
+  otherResultText(
+    disputed,
+    settings,
+    saysMistake(disputed.other)
+      ? 'If it was a mistake, press RECORDED BY MISTAKE. If this one is true, save it as it stands.'
+      : saysMistake(disputed.observation)
+        ? 'If that one is true, enter it here. If it was a mistake, press RECORDED BY MISTAKE.'
+        : 'If that one is true, enter it here. If this one is, save it as it stands.',
+  );
 
 /** Somebody corrects a result that has been corrected since, mostly on another phone: both may be right. */
 export const newerResultQuestion = (
@@ -287,7 +321,12 @@ export function resultCard(
     warning:
       [
         !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
-        other && otherResultText(other, observation, settings, 'If that one is true, press CORRECT RESULT.'),
+        other &&
+          otherResultText(
+            { observation, other, isPutAway },
+            settings,
+            'To say which is true, press CORRECT RESULT.',
+          ),
       ]
         .filter(Boolean)
         .join(' ') || undefined,

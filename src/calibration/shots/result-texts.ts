@@ -9,7 +9,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
-import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from './learned/told-miss';
 import { distanceOf, impactText, windOfShot } from './shot-texts';
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
@@ -152,11 +152,22 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
       : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
-    needed.length > 0 && (isAskedByAll ? ofAll : `${needed.join(' / ')} would centre such a group now.`),
+    needed.length > 0 && (isAskedByAll ? ofAll : askedText(needed.join(' / '), misses, isOfBoth)),
   ]
     .filter(Boolean)
     .join(' ');
 }
+
+/** Whoever was told that other clicks hit the centre must know why these are the ones to dial. */
+const askedText = (needed: string, misses: readonly RepeatedMiss[], isOfBoth: boolean): string => {
+  const partly = misses.find((miss) => miss.isPartly && wasCentred(miss, isOfBoth));
+  if (!partly) return `${needed} would centre such a group now.`;
+  const why =
+    partly.turret === 'wind'
+      ? 'The wind may have done some of that'
+      : `${counted(shotCountOf(partly), 'shot')} tell that only partly`;
+  return `${why}: for now, that makes ${needed}.`;
+};
 
 /** "92 UP / 2 LEFT would have centred it." */
 export const centredByText = (result: ShotResult): string =>

@@ -3,7 +3,7 @@ import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/names/name-among';
 import { dayInFile } from '../../records/names/session-words';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
@@ -61,7 +61,7 @@ export function saveImport(
   }
   try {
     const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
-    const session = sessionOf(draft, load, evidenceScope, at);
+    const session = sessionOf(draft, { rifle, load }, evidenceScope, at);
     if (!metric) {
       const written = other
         ? withBoxToGoOn(other, load, session, document)
@@ -132,11 +132,11 @@ function appliedNotice(
 
 function sessionOf(
   draft: ChronographImportDraft,
-  load: LoadProfile,
+  pair: Readonly<{ rifle: RifleProfile; load: LoadProfile }>,
   evidenceScope: ChronographEvidenceScope,
   at: string,
 ): EvidenceSession {
-  const { id: loadId, publishedBcG7 } = load;
+  const { id: loadId, publishedBcG7 } = pair.load;
   const { analysis, facts, source, fileName, apparentG7Fit, apparentG7Atmosphere, airOrigin } = draft;
   const fittedBcG7 = apparentG7Fit?.fittedBcG7;
   const estimatedBcG7 = Number.isFinite(fittedBcG7) ? fittedBcG7! : null;
@@ -165,7 +165,7 @@ function sessionOf(
             result: apparentG7Fit,
           })
         : null,
-    ...newToLoad(load, evidenceScope, at),
+    ...newToLoad(pair, evidenceScope, at),
   };
 }
 

@@ -67,7 +67,9 @@ test('a velocity that comes back is as old as it was, and still that of a former
     ...document,
     rifles: document.rifles.map((rifle) => ({
       ...rifle,
-      formerBarrels: [{ part: '', published: '', barrelLengthMm: rifle.barrelLengthMm + 100, until }],
+      formerBarrels: [
+        { part: '', published: '', barrelLengthMm: rifle.barrelLengthMm + 100, until, isSaid: true },
+      ],
     })),
   }));
   const caution = () => openVelocity(tab.load(), tab.documents.latest())?.text;

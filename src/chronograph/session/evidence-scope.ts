@@ -48,8 +48,13 @@ export function scopeAt(
 }
 
 /** What a session says that has just come to a load: nothing was made of it there. */
-export const newToLoad = (load: LoadProfile, evidenceScope: ChronographEvidenceScope, at: string) => ({
+export const newToLoad = (
+  { rifle, load }: Readonly<{ rifle: RifleProfile; load: LoadProfile }>,
+  evidenceScope: ChronographEvidenceScope,
+  at: string,
+) => ({
   loadSaid: loadSaidThen(load),
+  formerBarrelsKnown: rifle.formerBarrels?.length ?? 0,
   appliedVelocity: null,
   appliedG7: null,
   calibrationEvents: [],

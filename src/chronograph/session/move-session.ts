@@ -76,7 +76,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
         },
         // Those were boxes of the load that they leave.
         fromBox: undefined,
-        ...newToLoad(target, evidenceScope, at),
+        ...newToLoad({ rifle, load: target }, evidenceScope, at),
       };
       const written = writtenMean(moved, target, latest);
       return {

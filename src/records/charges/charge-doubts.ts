@@ -94,14 +94,16 @@ export function comparedNotice(grains: number, known: KnownCharge): string {
 }
 
 /** "At 42 gr you noted: “Stiff bolt” (bx 7)", and whatever was noted of less powder after that. */
-const notedTexts = (noted: readonly NotedCharge[]): string[] =>
-  [...grouped(noted, (each) => weighed(each.grains))].map(([charge, alike], i) => {
+const notedTexts = (noted: readonly NotedCharge[]): string[] => {
+  const who = noted.some(({ isOfCopy }) => isOfCopy) ? 'it was noted' : 'you noted';
+  return [...grouped(noted, (each) => weighed(each.grains))].map(([charge, alike], i) => {
     const quoted = [...grouped(alike, ({ note }) => note)].map(([note, places]) => {
       const at = [...new Set(places.flatMap((each) => each.at ?? []))];
       return `“${note}”${at.length > 0 ? ` (${listed(at)})` : ''}`;
     });
-    return `At ${charge}${i === 0 ? ' you noted' : ''}: ${quoted.join(' · ')}`;
+    return `At ${charge}${i === 0 ? ` ${who}` : ''}: ${quoted.join(' · ')}`;
   });
+};
 
 export interface NotedOfCharge {
   /** It surely tells of too much pressure: that stands out, wherever so much may be loaded again. */

@@ -6,6 +6,8 @@ export interface NotedCharge {
   note: string;
   /** The box or load at which it stands, where that is no plan's. */
   at?: string;
+  /** It stands at somebody’s copy: who wrote it, nobody here can tell. */
+  isOfCopy?: boolean;
 }
 
 /** A name with more of it would fill the page. */
@@ -23,10 +25,10 @@ export function shortened(note: string): string {
 }
 
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”": a load keeps it among its own notes. */
-export const writtenOf = (rounds: string, notes: readonly string[]): string =>
-  `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
+export const writtenOf = (rounds: string, notes: readonly string[], isOfCopy = false): string =>
+  `At ${rounds} ${isOfCopy ? 'it was noted' : 'you wrote'}: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 
-const IS_QUOTED = /^At .+ you wrote: “/;
+const IS_QUOTED = /^At .+ (?:you wrote|it was noted): “/;
 export const isQuoted = (line: string): boolean => IS_QUOTED.test(line);
 
 /** A note in quotes, and beside it what it quotes itself. */

@@ -113,6 +113,7 @@ const load: FieldsOf<LoadProfile> = {
   verified: 'verified',
   verifiedAt: 'verified',
   notes: 'notes',
+  notedLines: 'notedLines',
   catalogReferences: LOAD_PARTS,
   replaced: LOAD_PARTS,
   componentAttachments: LOAD_PARTS,

@@ -9,6 +9,7 @@ import { asCalledNow, isOnePart } from '../parts/part-names';
 import type { LoadProfile } from '../record-types';
 import { joinedRecipes } from '../rounds/former-recipes';
 import { formerG7Doubt, formerVelocityDoubt } from '../rounds/former-values';
+import { withNotesOfRounds } from '../rounds/noted-lines';
 import { withTrueWord } from '../rounds/verified';
 import { changerOf, partsIn, withPartTimes } from './recipe-parts';
 import { RECIPE, RECORD_FIELDS } from './record-fields';
@@ -136,4 +137,5 @@ export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, c
     withPartTimes,
     withOwnVelocity,
     withTrueWord,
+    withNotesOfRounds,
   ].reduce((settled, settle) => settle(settled, local, remote, changedBy), choices);

@@ -16,6 +16,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../record-types';
+import { notedOfOthers } from '../rounds/noted-lines';
 import { withCalibrated } from './profile-notices';
 import { NOTHING_TOLD, type ToldOfProfile, type ZeroOfFile } from './told-of-profile';
 
@@ -156,6 +157,7 @@ export function personalProfileExport(
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
       velocityOfShots: undefined,
+      notedLines: notedOfOthers(load),
       formerRecipes: undefined,
       recipeSince: undefined,
       recipeCorrectedAt: undefined,

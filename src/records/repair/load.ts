@@ -5,6 +5,7 @@ import { preferStored, soundEntries } from '../../shared/prefer-stored';
 import { membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import type { Driven, FormerRecipe, LoadSaidThen } from '../rounds/former-recipes';
+import type { NotedLine } from '../rounds/noted-lines';
 import { normalParts } from './catalog-references';
 
 export const normalizeLoads = personalListNormalizer(
@@ -35,6 +36,7 @@ export const normalizeLoads = personalListNormalizer(
         formerRecipes: soundEntries(stored.formerRecipes, isFormerRecipe),
       }),
       ...('wrongRecipes' in stored && { wrongRecipes: soundEntries(stored.wrongRecipes, isFormerRecipe) }),
+      ...('notedLines' in stored && { notedLines: soundEntries(stored.notedLines, isNotedLine) }),
       ...normalParts(stored),
       ...recordTimes(stored),
     });
@@ -57,6 +59,9 @@ function isRecipe(stored: unknown): stored is Driven {
 
 const isFormerRecipe = (stored: unknown): stored is FormerRecipe =>
   isRecipe(stored) && typeof membersOf(stored).until === 'string';
+
+const isNotedLine = (stored: unknown): stored is NotedLine =>
+  isRecipe(stored) && typeof membersOf(stored).line === 'string';
 
 /** What measured rounds keep of their load; undefined where that can't be read: then the load tells what was in them. */
 export function readLoadSaid(stored: unknown): LoadSaidThen | undefined {

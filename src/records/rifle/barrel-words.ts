@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { rifleLengthText } from '../../shared/units';
 import type { RifleProfile } from '../record-types';
 import type { SavedRounds } from '../rounds/former-recipes';
-import { type Barrel, barrelOf, isKnownBefore, isOfThisBarrel, isSameTwist } from './barrel';
+import { asHeard, type Barrel, barrelOf, isKnownBefore, isOfThisBarrel, isSameTwist } from './barrel';
 
 type Known = Pick<LocalData, 'components' | 'settings'>;
 
@@ -40,7 +40,9 @@ export function barrelOfRounds(
   if (formerBarrels.length === 0) return null;
   const isOfThis = isOfThisBarrel(rifle, rounds);
   const isFormer = isOfThis === false;
-  const at = isFormer ? formerBarrels.findIndex(({ until }) => isKnownBefore(rounds, until)) : -1;
+  const at = isFormer
+    ? formerBarrels.findIndex(({ until }) => isKnownBefore(asHeard(rifle, rounds), until))
+    : -1;
   const name = barrelNames(rifle, known).at(at)!;
   return { name, isFormer, isCertain: isOfThis !== null };
 }

@@ -1,6 +1,6 @@
 import { editedAtOf } from '../../document/items/lifecycle';
 import type { Stored } from '../../shared/stored-values';
-import { isDay, localDateOnly } from '../../shared/times';
+import { isDay, justBefore, localDateOnly } from '../../shared/times';
 import { isOneCartridge } from '../cartridges/same-cartridge';
 import { daysShot } from '../names/session-words';
 import type { RifleProfile } from '../record-types';
@@ -24,11 +24,19 @@ export interface Barrel extends BarrelName {
   isRebarrelled?: boolean;
 }
 
-/** One that the rifle had, and until when. */
-export interface FormerBarrel extends Barrel {
+/** Until when something was on a rifle. */
+export interface OnUntil {
   until: string;
   /** When that was written down, where a clock was ahead while somebody shot: `until` only comes after those shots then. */
   enteredAt?: string;
+  /** Its owner has said so. Else that is only when somebody wrote it down. */
+  isSaid?: boolean;
+  /** When they did: what was shot later, they said nothing of. Older releases don’t say. */
+  saidAt?: string;
+}
+
+/** One that the rifle had. */
+export interface FormerBarrel extends Barrel, OnUntil {
   /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
   /** It was worn, and the next one is just like it: what looks the same later isn't this one. */
@@ -48,6 +56,7 @@ export type Barrelled = Partial<
     | 'componentAttachments'
     | 'catalogReferences'
     | 'formerBarrels'
+    | 'formerMounted'
     | 'isRebarrelled'
     | 'unnamedBarrel'
     | 'correctedLength'
@@ -190,6 +199,20 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
   };
 }
 
+/**
+ * The time at which something counts among the changes of its rifle. Another phone may not have heard of the next one: what it entered
+ * later was with what that took the place of, until the owner says otherwise. `unheard`: what its phone didn't know to be off.
+ */
+export function timeAmong(at: string, unheard: readonly OnUntil[], now: Barrelled): string {
+  const { formerBarrels = [], formerMounted = [] } = now;
+  const isSaid = ({ until }: OnUntil) =>
+    [...formerBarrels, ...formerMounted].some(
+      (each) => each.until === until && each.isSaid && at <= (each.saidAt ?? at),
+    );
+  const next = unheard.find((each) => each.until <= at && !isSaid(each));
+  return next ? justBefore(next.until) : at;
+}
+
 /** When something was shot, as far as that is known. */
 export interface ShotTime {
   /** It was written down or saved then, and so was shot by then. */
@@ -208,14 +231,22 @@ export function barrelsAt(rifle: Barrelled | undefined, time: ShotTime): ShotWit
   return [...new Set(timesShot(rifle, time).map((isBefore) => barrelThen(rifle, isBefore)))];
 }
 
-type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
+type Saved = Partial<Pick<ChronographSession, 'createdAt' | 'formerBarrelsKnown'>> & Stored;
+
+/** Measured rounds, saved before the barrel came on of which their phone hadn’t heard. */
+export function asHeard<Rounds extends Saved>(rifle: Barrelled | undefined, rounds: Rounds): Rounds {
+  const { createdAt = '', formerBarrelsKnown } = rounds;
+  if (formerBarrelsKnown === undefined || !rifle?.formerBarrels) return rounds;
+  const at = timeAmong(createdAt, rifle.formerBarrels.slice(formerBarrelsKnown), rifle);
+  return at === createdAt ? rounds : { ...rounds, createdAt: at };
+}
 
 /**
  * Whether a session was shot with the barrel that the rifle has now; null where it may have been shot with this one as well as with
  * another.
  */
 export function isOfThisBarrel(rifle: Barrelled | undefined, session: Saved): boolean | null {
-  const { createdAt: savedAt = '' } = session;
+  const { createdAt: savedAt = '' } = asHeard(rifle, session);
   return isThisOf(barrelsAt(rifle, { savedAt, at: daysShot(session) }));
 }
 

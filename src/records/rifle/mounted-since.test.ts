@@ -11,7 +11,8 @@ import type { ChronographSession } from '../velocity/chronograph-session';
 import { keptAsItIs } from '../velocity/kept-velocity';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel, withFormer } from './barrel';
 import { isSameMounted, mountedOn } from './mounted';
-import { asFired, asSaid, lastChanges, type MountedChange, withMountedSince } from './mounted-since';
+import { lastChanges, type MountedChange, withMountedSince } from './mounted-since';
+import { asFired, asSaid } from './mounted-then';
 import { saidOfThisBarrel } from './said-since';
 
 const [long] = normalizeRifles([

@@ -1,10 +1,8 @@
-import { editedAtOf } from '../../document/items/lifecycle';
 import { compareText } from '../../shared/text-order';
 import { nowAfter } from '../../shared/times';
 import type { ComponentAttachment, FormerMounted, RifleProfile } from '../record-types';
-import { barrelOf, type FormerBarrel, stillHasBarrel, withFormerBarrel } from './barrel';
-import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn, sightingOf } from './mounted';
-import { isSameClick, sightOf } from './sight';
+import type { OnUntil } from './barrel';
+import { isOtherMount, isOtherScope, sightingOf } from './mounted';
 
 // A record tells of a new scope, mount or barrel once somebody writes that down. What was shot with it before, only its owner knows.
 
@@ -47,18 +45,18 @@ function changesOf(rifle: RifleProfile): MountedChange[] {
     const at = formerMounted.findIndex(({ until }) => until === since);
     const former = formerMounted[at];
     const next = formerMounted[at + 1] ?? rifle;
-    const isBarrel = formerBarrels.some(({ until }) => until === since);
+    const barrel = formerBarrels.find(({ until }) => until === since);
     const parts = [
       former && isOtherScope(former, next) ? 'scope' : [],
       former && isOtherMount(former, next) ? 'mount' : [],
-      isBarrel ? 'barrel' : [],
+      barrel ? 'barrel' : [],
     ].flat();
     // Nobody shoots first with a scope that is only off.
     const isOff = former?.scope.trim() && !next.scope.trim();
     return {
       parts: parts.length > 0 || isOff ? parts : ['scope or mount'],
       since,
-      isSaid: !!former?.isSaid,
+      isSaid: !!(former ?? barrel)?.isSaid,
     };
   });
   return changes.map((change, i) => {
@@ -84,14 +82,15 @@ export function withMountedSince(
       ? { ...part, attachedAt: since }
       : part;
   const { formerBarrels, formerScopes, componentAttachments, remountedAt, updatedAt } = rifle;
-  const formerMounted = formerMountedSince(rifle, was, since);
+  const on: OnUntil = { until: since, isSaid: true, saidAt: nowAfter(since) };
+  const formerMounted = formerMountedSince(rifle, was, on);
   // An older release notes when something came on, and not what was off then.
   const isKept = rifle.formerMounted?.at(-1)?.until === remountedAt;
   return {
     ...rifle,
     ...(formerBarrels && {
       formerBarrels: formerBarrels.map((each) =>
-        each.until === was ? { ...each, until: since, enteredAt: undefined } : each,
+        each.until === was ? { ...each, enteredAt: undefined, ...on } : each,
       ),
     }),
     ...(formerMounted && { formerMounted }),
@@ -104,8 +103,9 @@ export function withMountedSince(
 }
 
 /** What its zero rested on, where one change was at another time. What else was changed between the two stays on its day. */
-function formerMountedSince(rifle: RifleProfile, was: string, since: string): FormerMounted[] | undefined {
+function formerMountedSince(rifle: RifleProfile, was: string, on: OnUntil): FormerMounted[] | undefined {
   const { formerMounted } = rifle;
+  const { until: since } = on;
   const at = formerMounted?.findIndex(({ until }) => until === was) ?? -1;
   const former = formerMounted?.[at];
   if (!former) return formerMounted;
@@ -120,7 +120,7 @@ function formerMountedSince(rifle: RifleProfile, was: string, since: string): Fo
         : { ...each, ...sightingOf(each.until > since ? next : former) },
     );
   const then = isSameSighting ? (formerMounted.find(({ until }) => until > since) ?? rifle) : former;
-  const all = [...others, { ...sightingOf(then), until: since, isSaid: true }].sort((one, other) =>
+  const all = [...others, { ...sightingOf(then), ...on }].sort((one, other) =>
     compareText(one.until, other.until),
   );
   return all.map((each, i) => ({
@@ -132,85 +132,13 @@ function formerMountedSince(rifle: RifleProfile, was: string, since: string): Fo
 /** The rifle with its owner's word that the barrel of now was on that day, though it was written down later. */
 export function withBarrelOnBy(rifle: RifleProfile, day: string): RifleProfile {
   const by = new Date(`${day}T00:00`).toISOString();
-  const isLate = ({ parts, since }: MountedChange) => parts.includes('barrel') && since > by;
+  // Of one that is noted for an earlier time, another phone may not have heard: then its owner says that this is so.
+  const isLate = ({ parts, since, isSaid }: MountedChange) =>
+    parts.includes('barrel') && (since > by || !isSaid);
   return changesOf(rifle)
     .filter(isLate)
     .reduce((now, late) => {
       const change = changesOf(now).find(({ since }) => since === late.since);
-      return change ? withMountedSince(now, change, by) : now;
+      return change ? withMountedSince(now, change, [by, late.since].sort()[0]!) : now;
     }, rifle);
-}
-
-interface KeptShot {
-  usedAt: string;
-  snapshot: { rifle: RifleProfile };
-}
-
-/**
- * What was on a rifle at that time by what is known now; undefined where only the record of then tells it. `knownAt`: how new that was.
- */
-function mountedThen(
-  at: string,
-  knownAt: string,
-  now: RifleProfile,
-): Omit<FormerMounted, 'until'> | undefined {
-  const { remountedAt, formerMounted = [] } = now;
-  if (!remountedAt) return undefined;
-  if (remountedAt <= at) return now;
-  return formerMounted.find(
-    ({ remountedAt: since = '', until }) => since <= at && at < until && knownAt < until,
-  );
-}
-
-/** The barrel of that time; that of now has the time since when it is on. What a shot was kept with as gone by then, its shooter knew. */
-function barrelThen(at: string, kept: RifleProfile, now: RifleProfile): FormerBarrel | undefined {
-  const { formerBarrels = [], twistInches } = now;
-  const since = formerBarrels.at(-1)?.until;
-  if (!since) return undefined;
-  if (since <= at) return { ...barrelOf(now), twistInches, until: since };
-  return formerBarrels.slice(kept.formerBarrels?.length ?? 0).find(({ until }) => at < until);
-}
-
-/** A shot with what was on the rifle by what is known now. */
-export function asFired<Shot extends KeptShot>(shot: Shot, now: RifleProfile): Shot {
-  const { usedAt: at, snapshot } = shot;
-  const { rifle } = snapshot;
-  const mounted = mountedThen(at, editedAtOf(rifle), now);
-  const sighted = mounted && mounted.remountedAt !== rifle.remountedAt ? withMounted(rifle, mounted) : rifle;
-  const barrel = barrelThen(at, rifle, now);
-  // What is kept already tells one barrel from the other, unless they look alike.
-  const isKnown = !barrel || stillHasBarrel(sighted, now) === barrel.until <= at;
-  const fired = isKnown ? sighted : withFormerBarrel(sighted, barrel, at);
-  return fired === rifle ? shot : { ...shot, snapshot: { ...snapshot, rifle: fired } };
-}
-
-/**
- * A rifle of an earlier time with the scope that it had by then, as far as that is sure: its owner has said since when the next one is on,
- * or the clicks that were dialled tell the two apart.
- */
-export function withScopeThen(rifle: RifleProfile, at: string, now: RifleProfile): RifleProfile {
-  const then = now.formerMounted?.find(({ until }) => at < until);
-  const isSure = then && isSameClick(then, rifle) && (then.isSaid || !isSameClick(then, now));
-  return isSure ? { ...withMounted(rifle, then), sightHeightMm: rifle.sightHeightMm } : rifle;
-}
-
-function withMounted(rifle: RifleProfile, mounted: Omit<FormerMounted, 'until'>): RifleProfile {
-  const { scope, remountedAt, componentAttachments } = mounted;
-  return {
-    ...rifle,
-    ...sightOf(mounted),
-    scope,
-    remountedAt,
-    componentAttachments: [
-      ...rifle.componentAttachments.filter((part) => !holdsScope(part)),
-      ...componentAttachments.filter(holdsScope),
-    ],
-  };
-}
-
-/** The same for what was said of a rifle's zero. */
-export function asSaid<Said extends Partial<Mounted> & { at: string }>(said: Said, now: RifleProfile): Said {
-  const { remountedAt } = now;
-  const isOfNow = !remountedAt || said.at < remountedAt || said.remountedAt === remountedAt;
-  return isOfNow ? said : { ...said, ...sightOf(now), ...mountedOn(now) };
 }

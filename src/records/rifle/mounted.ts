@@ -12,6 +12,7 @@ import {
   type FormerBarrel,
   formerBarrelsOf,
   hasLengthOf,
+  type OnUntil,
   wasNeverOff,
   withUnnamedBarrel,
 } from './barrel';
@@ -224,7 +225,7 @@ export const sightingOf = (rifle: Sighted): Omit<Sighted, 'remountedAt'> => ({
   componentAttachments: rifle.componentAttachments.filter(holdsScope),
 });
 
-type OffSince = Pick<FormerMounted, 'until' | 'enteredAt'>;
+type OffSince = Pick<OnUntil, 'until' | 'enteredAt'>;
 
 /** What its zero rested on, once that was changed. */
 function formerMountedOf(before: RifleProfile, then: OffSince): FormerMounted[] {
@@ -278,7 +279,7 @@ const formersOf = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => 
 
 /** A barrel that came on before a scope, and not after it, was on beneath another one. */
 const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
-  formerBarrels.map(({ until: _, enteredAt: __, ...barrel }) => barrel),
+  formerBarrels.map(({ until: _, enteredAt: __, isSaid: ___, saidAt: ____, ...barrel }) => barrel),
   formerMounted.length,
 ];
 

@@ -49,6 +49,7 @@ import { recordNotice } from '../record-words';
 import { hadThisBarrel } from '../rifle/barrel';
 import { changedSinceAccepted } from '../rounds/changed-since-accepted';
 import { isOtherRound } from '../rounds/former-recipes';
+import { withLinesNoted } from '../rounds/noted-lines';
 import { ROUND_LENGTHS, toldLengths } from '../rounds/round-lengths';
 import { AsRecorded } from './AsRecorded';
 import { BegunLoads } from './BegunLoads';
@@ -268,7 +269,11 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad document={document} elsewhere={screen.notedElsewhere} load={judged} />
+          <NotedOfLoad
+            document={document}
+            elsewhere={screen.notedElsewhere}
+            load={stored ? withLinesNoted(stored, judged) : judged}
+          />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button

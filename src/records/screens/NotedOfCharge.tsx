@@ -1,11 +1,10 @@
 import { Text } from 'react-native';
 import type { LocalData } from '../../document/local-data';
-import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
-import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { type NotedCharge, notedText, quotesIn } from '../charges/noted-rounds';
+import { toldNotes } from '../rounds/noted-lines';
 import { recordStyles } from './styles';
 
 interface NotedOfChargeProps {
@@ -34,7 +33,7 @@ export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps)
 export type NotedElsewhere = (load: Recipe & { id?: string }, document: LocalData) => readonly NotedCharge[];
 
 interface NotedOfLoadProps {
-  load: Parameters<NotedElsewhere>[0] & { notes?: string };
+  load: Parameters<NotedElsewhere>[0] & Parameters<typeof toldNotes>[0];
   document: LocalData;
   elsewhere?: NotedElsewhere;
 }
@@ -46,7 +45,7 @@ export function NotedOfLoad({ load, document, elsewhere = () => [] }: NotedOfLoa
     <NotedOfCharge
       grains={load.powderChargeGrains}
       known={{ ...known, remarks: [...(known.remarks ?? []), ...elsewhere(load, document)] }}
-      notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
+      notes={load.powderChargeGrains > 0 ? toldNotes(load) : ''}
     />
   );
 }

@@ -26,6 +26,8 @@ export interface ChronographSession extends PersonalRecord {
   fromBox?: FromBox;
   /** As its phone knew the load. Sessions of earlier releases don’t say it. */
   loadSaid?: LoadSaidThen;
+  /** How many barrels its phone knew to be off the rifle. */
+  formerBarrelsKnown?: number;
   rawVelocitiesFps?: number[];
   acceptedVelocitiesFps?: number[];
   rejectedVelocitiesFps?: number[];

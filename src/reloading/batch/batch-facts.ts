@@ -95,6 +95,7 @@ const NO_ACCOUNT: readonly string[] = [
   'formerNames',
   'loadSaid',
   'saidOfRounds',
+  'notedWith',
 ] satisfies (keyof ReloadBatchRow)[];
 
 const toldFact = (fact: unknown): unknown =>

@@ -39,8 +39,15 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   /** Batches from before the app kept it lack it. */
   loadSaid?: LoadSaid;
   saidOfRounds?: SaidOfRounds;
+  notedWith?: NotedWith;
   /** Its charge was emptied, because nobody knows it; says nothing once there is one again. */
   isChargeUnknown?: true;
+}
+
+/** Notes that one phone has written while another one gave the batch another charge. They may speak of either. */
+export interface NotedWith {
+  notes: string;
+  powderChargeGrains: number;
 }
 
 /** How the document stores a batch: the whole record beside its main values. */

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import { notedOfCharge } from '../../records/charges/charge-doubts';
-import type { LoadProfile } from '../../records/record-types';
+import { NOTHING_KNOWN } from '../../records/charges/known-charge';
+import { loads } from '../../records/document-parts';
+import { personalProfileCopy } from '../../records/profiles/profile-copy';
+import { personalProfileExport } from '../../records/profiles/profile-export';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { createReloadRecordBatch } from './create-batch';
 import { knownForBatch } from './known-rounds';
+import { notedBefore } from './noted-before';
 import { withRecordBatch } from './stored-batches';
 
 const load = {
@@ -54,4 +59,25 @@ test('that there was no sign of pressure is no warning', () => {
     pressing: [],
     others: [calm, OF_LOAD.replace(' you noted', '')],
   });
+});
+
+test('a lent load brings along at which charge something was noted, and nobody here has noted it', () => {
+  const rifle = {
+    id: 'rifle-1',
+    name: 'R',
+    caliber: '.308 Win',
+    componentAttachments: [],
+  } as unknown as RifleProfile;
+  const signs = { ...load, componentAttachments: [], notes: 'heavy bolt lift' };
+  const changed = loads.edited!(
+    [signs],
+    [{ ...signs, powderChargeGrains: 42, updatedAt: '2026-05-02T00:00:00.000Z' }],
+  );
+  const active = { rifles: [rifle], loads: changed, activeRifleId: rifle.id, activeLoadId: load.id };
+  const file = personalProfileExport(memoryDocuments(active).latest());
+  const document = personalProfileCopy(JSON.stringify(file)).addTo(memoryDocuments({}).latest());
+  const remarks = notedBefore({ ...document.loads[0]!, id: 'new' }, document);
+  expect(notedOfCharge(44, { ...NOTHING_KNOWN, remarks }).pressing).toEqual([
+    'At 44 gr it was noted: “heavy bolt lift” (L2 (imported))',
+  ]);
 });

@@ -6,6 +6,7 @@ import { isQuoted, type NotedCharge } from '../../records/charges/noted-rounds';
 import { withFormerRounds } from '../../records/names/former-rounds';
 import { asCalledNow } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { notedOfOthers } from '../../records/rounds/noted-lines';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
@@ -33,9 +34,13 @@ interface NotedRounds {
 const isKept = (item: object): boolean => lifecycleOf(item).state !== 'trashed';
 
 /** The least in any of its rounds: nobody has said which of them the note is about. */
-const leastCharge = (row: ReloadBatchRow): number =>
-  asLoaded(row).powderChargeGrains ||
-  (row.isChargeUnknown ? 0 : numberOr(row.loadSaid?.powderChargeGrains, 0));
+function leastCharge(row: ReloadBatchRow): number {
+  const { isChargeUnknown, loadSaid, notedWith, notes } = row;
+  const least =
+    asLoaded(row).powderChargeGrains || (isChargeUnknown ? 0 : numberOr(loadSaid?.powderChargeGrains, 0));
+  const isStillThere = notedWith && textOf(notes).includes(notedWith.notes);
+  return isStillThere ? Math.min(least, notedWith.powderChargeGrains) : least;
+}
 
 const madeAlike = ({ loadId, powder, bullet, bulletWeightGrains, loadSaid }: ReloadBatchRow): string =>
   JSON.stringify([loadId, powder, bullet, bulletWeightGrains, loadSaid?.powder, loadSaid?.bullet]);
@@ -51,14 +56,25 @@ const notedBoxes = remembered((reloadBatches: LocalData['reloadBatches']) => {
   return [...grouped(noted, ({ row }) => madeAlike(row)).values()];
 });
 
-const noteOfLoad = ({ id, name, notes, powderChargeGrains: grains }: LoadProfile): Note => ({
-  ...{ id, at: name, grains },
-  // What an accepted load quotes is told of its plan.
-  note: ownNote(textOf(notes))
+/** With each line, the rounds that it was written of. */
+function notedAtLoad(load: LoadProfile): NotedRounds[] {
+  const others = notedOfOthers(load);
+  const ofOthers = new Set(others.map(({ line }) => line));
+  const ofNow = textOf(load.notes)
     .split('\n')
-    .filter((line) => !isQuoted(line))
-    .join('\n'),
-});
+    .filter((line) => !ofOthers.has(line))
+    .join('\n');
+  return [{ ...load, line: ofNow }, ...others.map((then) => ({ ...load, ...then }))].flatMap((rounds) => {
+    // What an accepted load quotes is told of its plan.
+    const note = ownNote(rounds.line)
+      .split('\n')
+      .filter((line) => !isQuoted(line))
+      .join('\n');
+    const { id, name: at, powderChargeGrains: grains, cameFrom } = rounds;
+    const told = { id, at, grains, note, isOfCopy: !!cameFrom };
+    return note && grains > 0 ? [{ rounds, notes: [told] }] : [];
+  });
+}
 
 const notedByRecipe = rememberedFor(
   ['loads', 'reloadBatches', 'formerRecords', 'components'],
@@ -71,11 +87,7 @@ const notedByRecipe = rememberedFor(
       const rounds = recipeOfRounds({ ...load, powderChargeGrains: 0 }, asCalledNow(row, load));
       return [{ rounds, notes: alike.map(({ note }) => note) }];
     });
-    const ofLoads = document.loads.filter(isKept).flatMap((load): NotedRounds[] => {
-      const note = noteOfLoad(load);
-      return note.note && note.grains > 0 ? [{ rounds: load, notes: [note] }] : [];
-    });
-    return [...ofBoxes, ...ofLoads];
+    return [...ofBoxes, ...document.loads.filter(isKept).flatMap(notedAtLoad)];
   },
 );
 
@@ -93,4 +105,4 @@ export const notedBefore = (rounds: Recipe & { id?: string }, document: Written)
     .filter((noted) => areAlike(noted.rounds, rounds) || holdsForRounds(noted.rounds, rounds))
     .flatMap(({ notes }) => notes)
     .filter(({ id }) => id !== rounds.id)
-    .map(({ grains, note, at }) => ({ grains, note, at }));
+    .map(({ id: _, ...noted }) => noted);

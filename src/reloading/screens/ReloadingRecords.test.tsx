@@ -847,6 +847,20 @@ test('what a form was begun with stays together, and its owner chooses where the
   expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
 });
 
+test('whoever has typed what the rounds hold isn’t asked which charge of their load it is', async () => {
+  const { documents } = openPage();
+  type('Lot / batch', 'A');
+  type('Powder charge', '41.3');
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: loads.map((load) => ({ ...load, powderChargeGrains: 41.2 })),
+    })),
+  );
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{ powderChargeGrains: 41.3 }]);
+});
+
 test('a batch that was begun before its rifle’s cartridge was put right is held to what is published for that', async () => {
   const { documents } = openPage();
   const isAsked = () => screen.queryByText(/^42 gr exceeds the published maximum of 41\.5 gr/) !== null;

@@ -3,7 +3,7 @@ import { gridLines } from '../../paper/grid-lines';
 import { element } from '../../paper/markup';
 import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
 import { fixedText, roundTo } from '../../shared/numbers';
-import { zeroBulls } from './aim-points';
+import { BOX_MM, ELEVATION_MM, trackingAim, trajectoryAim, zeroBulls } from './aim-points';
 import type { PrintableTargetGeometry } from './geometry';
 import type { PrintableTargetMode } from './printable-target';
 import { boldBull, renderBull } from './sheet-marks';
@@ -27,8 +27,6 @@ const zeroGroup = (content: Content): string =>
   zeroBulls(content)
     .map(({ x, y, label }) => boldBull(x, y, label))
     .join('') + note('Five independent aim points • outer ring 28 mm', [content.centerX, content.bottom + 5]);
-
-const BOX_MM = 100;
 
 /** What most turrets click. */
 const CLICKS = [
@@ -66,7 +64,9 @@ const boxSteps = (distanceM?: number): string[] => [
   ...(distanceM ? clicksAt(distanceM) : CLICKS_ANYWHERE),
 ];
 
-function scopeTracking({ centerX: x, centerY: y }: Content, distanceM?: number): string {
+function scopeTracking(content: Content, distanceM?: number): string {
+  const { centerX: x, centerY: y } = content;
+  const aim = trackingAim(content);
   const [left, top, right, bottom] = [x - BOX_MM / 2, y - BOX_MM / 2, x + BOX_MM / 2, y + BOX_MM / 2];
   const round: Point[] = [
     [x, bottom],
@@ -79,7 +79,7 @@ function scopeTracking({ centerX: x, centerY: y }: Content, distanceM?: number):
   return (
     grid(left, top, BOX_MM, BOX_MM, [x, bottom]) +
     openPath(round, 'tracking') +
-    boldBull(x, bottom, '1 / 5', 9) +
+    boldBull(aim.x, aim.y, aim.label, 9) +
     renderBull(right, bottom, '2', 6) +
     renderBull(right, top, '3', 6) +
     renderBull(left, top, '4', 6) +
@@ -87,9 +87,6 @@ function scopeTracking({ centerX: x, centerY: y }: Content, distanceM?: number):
     steps(boxSteps(distanceM), [x, bottom + 23])
   );
 }
-
-const ELEVATION_MM = 150;
-const AIM_ABOVE_FRAME_MM = 20;
 
 /** Less paper below the aim lets many a low shot go beside it. */
 const ENOUGH_BELOW_MM = 90;
@@ -108,9 +105,10 @@ const trajectorySteps = (belowMm: number): string[] => [
 const arms = ([left, right]: Point, [x, y]: Point, radius: number) =>
   line([left, y], [x - radius - 4, y], 'arm') + line([x + radius + 4, y], [right, y], 'arm');
 
-function trajectoryValidation({ centerX: x, centerY: y, bottom }: Content): string {
+function trajectoryValidation(content: Content): string {
+  const { centerX: x, centerY: y, bottom } = content;
   const [left, top] = [x - BOX_MM / 2, y - ELEVATION_MM / 2];
-  const aimY = top + ELEVATION_MM - AIM_ABOVE_FRAME_MM;
+  const { y: aimY, label } = trajectoryAim(content);
   const elevations = Array.from({ length: 14 }, (_, index) => index * GRID_MM).map((mm) =>
     text(String(mm), [left - 3, aimY - mm + 1], { look: 'elevation', anchor: 'end' }),
   );
@@ -119,7 +117,7 @@ function trajectoryValidation({ centerX: x, centerY: y, bottom }: Content): stri
     line([x, top], [x, top + ELEVATION_MM], 'mark') +
     elevations.join('') +
     arms([left, left + BOX_MM], [x, aimY], 10) +
-    boldBull(x, aimY, 'POINT OF AIM', 10) +
+    boldBull(x, aimY, label, 10) +
     element(
       'g',
       { class: 'mark' },

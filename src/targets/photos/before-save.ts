@@ -2,17 +2,18 @@ import { centreSpreadRad } from '../../ballistics/group-centre';
 import { SIDE_WIND_QUESTION } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
 import { counted, listed } from '../../shared/words';
-import { zeroBulls } from '../calibration/aim-points';
+import { aimPoints } from '../calibration/aim-points';
 import { createPrintableTargetGeometry } from '../calibration/geometry';
 import { isTrackingSheet } from '../calibration/tracking-sheet';
 import { getTargetPageSpec, type TargetPaperSize } from '../page-specs';
 import type { SignDoubt } from './corner-signs';
 import type { TargetPhotoEvidence } from './evidence/evidence';
-import type { PixelPoint, PlanePoint } from './homography';
+import type { PlanePoint } from './homography';
 import { knownScale, missingOnPhoto, type OpenReview, reviewResult } from './open-review';
+import type { TargetPhotoOriginal } from './photo-original';
 import { isMistake, type PhotosAndShots, shotText } from './photo-tie';
 import { placesOnSheet } from './sheet-places';
-import { measuredOnPaper } from './swapped-sheet';
+import { measuredOnPaper, otherPaperText } from './swapped-sheet';
 
 type Marked = Pick<OpenReview, 'draft' | 'original'>;
 
@@ -20,13 +21,23 @@ type Marked = Pick<OpenReview, 'draft' | 'original'>;
 export const CORNER_SIGNS =
   'The four fiducials are small signs that are printed near the corners: a circle with a dot (TL), a triangle (TR), a cross (BL) and a square within a square (BR). Mark the middle of each sign, not the corner of the paper.';
 
+/** No other point of the paper stands for a sign: the group would be measured too large or too small. */
+export const SIGN_CUT_OFF =
+  'If a sign isn’t on the photo, nothing can be measured there: press DELETE THIS REVIEW and photograph the whole sheet, or measure the group with a ruler and enter it under Pending results.';
+
 /** The way back is the main one: each of these groups is probably measured wrongly. */
 const LOOK_AGAIN = { cancel: 'LOOK AGAIN', isCancelFirst: true };
 
-export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
+const signQuestions = (ownSheet: string): Readonly<Record<SignDoubt, Question>> => ({
+  elsewhere: {
+    title: 'Is this the right sheet?',
+    message: `The four corner marks aren’t on ${ownSheet}, but on another sheet beside it, so another group would be measured. Mark the signs, the aim and the holes of the right sheet.`,
+    confirm: 'SAVE IT ANYWAY',
+    ...LOOK_AGAIN,
+  },
   beside: {
     title: 'Are these the printed signs?',
-    message: `By your four corner marks, the code of this sheet isn’t where it was printed, so the group is measured wrongly. ${CORNER_SIGNS}`,
+    message: `By your four corner marks, the code of this sheet isn’t where it was printed, so the group is measured wrongly. ${CORNER_SIGNS} ${SIGN_CUT_OFF}`,
     confirm: 'SAVE IT ANYWAY',
     ...LOOK_AGAIN,
   },
@@ -36,6 +47,12 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
     confirm: 'SAVE IT ANYWAY',
     ...LOOK_AGAIN,
   },
+  aim: {
+    title: 'Did you aim beside the dots?',
+    message: `By the four corner marks, AIM lies on none of the dots that are printed to aim at. Either AIM is beside its dot, or a corner mark is beside its sign. Drag it there, or the group is measured wrongly. ${SIGN_CUT_OFF}`,
+    confirm: 'YES, I AIMED THERE',
+    ...LOOK_AGAIN,
+  },
   unchecked: {
     title: 'Are the corner marks on the signs?',
     message:
@@ -43,7 +60,12 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
     confirm: 'YES, ON THE SIGNS',
     ...LOOK_AGAIN,
   },
-};
+});
+
+/** What is said of such marks on this photo, and asked before they are saved. */
+export const signQuestion = (doubt: SignDoubt, original: TargetPhotoOriginal): Question =>
+  // Of a sheet that hung in its place, the paper shows another ID, which stands above.
+  signQuestions(otherPaperText(original) ? 'the sheet of this shot' : original.target.targetId)[doubt];
 
 /** All that is asked before a group is saved, one after the other. */
 export const questionsBeforeSave = (
@@ -52,7 +74,7 @@ export const questionsBeforeSave = (
   signs: SignDoubt | null,
 ): Question[] =>
   [
-    signs && SIGN_QUESTIONS[signs],
+    signs && signQuestion(signs, open.original),
     paperQuestion(document, open),
     otherBullQuestion(open),
     sameHoleQuestion(open),
@@ -134,7 +156,7 @@ function otherBullQuestion({ draft, original: { target } }: Marked): Question | 
   if (!aim || target.mode !== 'zero-group') return null;
   const nearestTo = <Place extends PlanePoint>(place: PlanePoint, among: readonly Place[]) =>
     among.reduce((nearest, other) => (distance(other, place) < distance(nearest, place) ? other : nearest));
-  const bulls = zeroBulls(createPrintableTargetGeometry(target.mode, target.paperSize).content);
+  const bulls = aimPoints(createPrintableTargetGeometry(target.mode, target.paperSize));
   const own = nearestTo(aim, bulls);
   const others = bulls.filter((bull) => bull !== own);
   const strays = holes.flatMap((hole, i) => {
@@ -155,19 +177,15 @@ function otherBullQuestion({ draft, original: { target } }: Marked): Question | 
   };
 }
 
-/** Nearer to each other than this part of the photo, two marks look like one: half a bullet's width on a sheet that fills it. */
-const SAME_SPOT = 0.01;
+/** As far as a finger strays that presses twice. Two holes that can be told apart are farther from each other, also in a tight group. */
+const SAME_SPOT_MM = 2;
 
 /** A finger that pressed twice may have marked a hole twice. At a tracking sheet the last shot belongs where the first one is. */
-function sameHoleQuestion({
-  draft: { confirmedShotMarkers: shots },
-  original: { pixelWidth, pixelHeight, target },
-}: Marked): Question | null {
+function sameHoleQuestion({ draft, original: { target } }: Marked): Question | null {
   if (isTrackingSheet(target)) return null;
-  const reach = SAME_SPOT * Math.max(pixelWidth, pixelHeight);
-  const isSame = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y) < reach;
-  const again = shots.flatMap(({ pixel }, i) => {
-    const first = shots.findIndex((other) => isSame(other.pixel, pixel));
+  const holes = placesOnSheet(target, draft)?.holes ?? [];
+  const again = holes.flatMap((hole, i) => {
+    const first = holes.findIndex((other) => distance(other, hole) < SAME_SPOT_MM);
     return first < i ? [`SHOT ${i + 1} lies on SHOT ${first + 1}`] : [];
   });
   if (again.length === 0) return null;

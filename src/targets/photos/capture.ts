@@ -22,12 +22,12 @@ export interface PendingPhotoCapture {
   shotTargetId: string;
   /** What the code on the photo says; empty when none can be read. */
   code: string;
-  /** Where the middle of that code is, as far as this phone can tell. */
+  /** Where the middle of that code is, as far as this phone can tell. None where two copies of the sheet are on the photo. */
   codePlace?: PixelPoint;
 }
 
 export interface CapturePorts extends PickedFilePorts, PickPhotoPorts {
-  codeScanner: Pick<CodeScanner, 'readCodes' | 'findCode'>;
+  codeScanner: Pick<CodeScanner, 'findCodes'>;
 }
 
 const UNREADABLE = 'The selected photo has no usable pixel dimensions. Choose a JPEG or PNG picture.';
@@ -44,10 +44,10 @@ export async function capturePhoto(
   if (!photo) return null;
   const { width, height, fileName, mediaType } = photo;
   // Before the photo is kept: one that is kept must never wait without its code.
-  const codes = await ports.codeScanner.readCodes(photo.uri).catch(() => []);
+  const codes = await ports.codeScanner.findCodes(photo.uri).catch(() => []);
   // Another sheet may hang beside the one that was photographed.
-  const code = codes.find((text) => text === ownCode) ?? codes[0] ?? '';
-  const codePlace = code && (await ports.codeScanner.findCode(photo.uri, code).catch(() => null));
+  const code = (codes.find(({ text }) => text === ownCode) ?? codes[0])?.text ?? '';
+  const [found, second] = codes.filter(({ text }) => text === code);
   const id = makeId('target-photo');
   const name = `${id}.${fileEnding(fileName || mediaType?.replace('/', '.') || '', 'jpg')}`;
   const { uri, sha256 } = await keepPickedFile(ports, photo.uri, { folder: 'target-photos', name });
@@ -61,6 +61,6 @@ export async function capturePhoto(
     shotEventId: shot.id,
     shotTargetId: shot.targetId,
     code: code.trim().toUpperCase(),
-    ...(codePlace && { codePlace }),
+    ...(found?.middle && !second && { codePlace: found.middle }),
   };
 }

@@ -24,7 +24,7 @@ export interface PhotoResults {
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
   /** How many shots were typed for it; null where nobody has said so. */
   fired?: (shotEventId: string) => number | null;
-  /** Leads to where the result of a shot is typed, with what was measured of it. */
+  /** Leads to where the result of a shot is typed or corrected, with what was measured of it. */
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** Why the photo of a shot tells nothing of its load: other rounds were shot, as is typed or saved of them. Empty where they were its own. */
   otherRounds?: (shotEventId: string) => string;
@@ -44,7 +44,7 @@ export interface PhotoResults {
 
 /** For whoever sees on a photo that the result of its shot is wrong. */
 export const WAY_TO_CORRECT =
-  'To change the result that counts, open IMMUTABLE DOPE HISTORY below, press CORRECT RESULT and enter what the photo shows.';
+  'If this one is right, save it so, and then press CORRECT THE RESULT BY THIS under it.';
 
 interface Finish {
   evidenceUse: EvidenceUse;

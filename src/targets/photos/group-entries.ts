@@ -71,6 +71,37 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
   meanRadius: '',
 });
 
+/** The fields of a group that was confirmed. */
+export function entriesOf({
+  shotCount,
+  centre,
+  extremeSpreadMm,
+  meanRadiusMm,
+}: GroupMeasurement): GroupEntries {
+  const text = (value: number | null | undefined) => (value == null ? '' : String(value));
+  return {
+    shotCount: text(shotCount),
+    extremeSpread: text(extremeSpreadMm),
+    centreRight: text(centre?.horizontalRightMm),
+    centreHigh: text(centre?.verticalHighMm),
+    meanRadius: text(meanRadiusMm),
+  };
+}
+
+/** Whether anything was measured: how many shots there are, the marks say by themselves. */
+export const isMeasured = ({ shotCount, ...measured }: Partial<GroupEntries>): boolean =>
+  Object.values(measured).some((typed) => typed.trim() !== '');
+
+/** Asked before a review is saved without what was typed for it. */
+export const UNCONFIRMED_GROUP: Question = {
+  title: 'Shall it count what you typed?',
+  message:
+    'You typed a group that you measured on the paper, and haven’t confirmed it: so it doesn’t count. To let it count, press CONFIRM MANUAL MEASUREMENT first.',
+  confirm: 'SAVE WITHOUT IT',
+  cancel: 'LOOK AGAIN',
+  isCancelFirst: true,
+};
+
 /** All that is measured on a sheet. */
 export const MEASURED_IN = 'mm';
 

@@ -116,26 +116,34 @@ export const noShotText = (
 
 If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${photo.shotTargetId || 'your shot'}. If these are the holes of your shot after all, press RECORDED BY MISTAKE under Pending results, record the shot again on the Solution tab with the sheet ${targetId}, and come back to this photo. Where that sheet can’t be chosen, measure the holes with a ruler, enter them under Pending results, and then delete the photo.`;
 
-/** Asked when the photo shows another sheet than was noted, if any was. */
-export function otherSheetQuestion(
+/** Asked when the code on the photo is that of another sheet than was noted, if any was: both may hang side by side. */
+export function whichSheetQuestion(
   document: PhotosAndShots,
-  { shotEventId, shotTargetId }: PendingPhotoCapture,
-  { targetId }: TargetLink,
-): Question {
+  photo: PendingPhotoCapture,
+  target: TargetLink,
+  /** The shot can be measured on the sheet that wasn't noted for it. */
+  canBeOther: boolean,
+): Notice {
+  const { shotEventId, shotTargetId } = photo;
+  const { targetId } = target;
+  const title = 'Which sheet did you shoot at?';
+  if (!canBeOther) {
+    const both = `If ${shotTargetId} is on the photo, too, and has the holes of your shot, press IT WAS ${shotTargetId}.`;
+    return { title, message: `${both}\n\n${noShotText(document, photo, target)}` };
+  }
   const { calibration } = document;
   const { shotEvents } = calibration;
   const shot = shotEvents.find(({ id }) => id === shotEventId)!;
   const other = shotEvents.findLast((each) => each.targetId === targetId && !isMistake(calibration, each.id));
   const saysM = printedLink(document, targetId)?.printedForM;
   const facts = [
-    `The photo shows sheet ${targetId}, and ${shotTargetId || 'no sheet'} was noted for ${shotText(shot)}.`,
+    `The code on the photo is that of sheet ${targetId}, and ${shotTargetId || 'no sheet'} was noted for ${shotText(shot)}.`,
     other ? `${targetId} was noted for ${shotText(other)}.` : `No other shot was noted at ${targetId}.`,
     saysM !== undefined && !isNearlyAt(shot.target.distanceM, saysM) && `The paper says ${saysM} m.`,
   ];
   return {
-    title: 'Was it this sheet?',
+    title,
     message: `${facts.filter(Boolean).join(' ')}\n\nIf you chose the wrong photo, press CANCEL, and then DELETE THIS PHOTO.`,
-    confirm: 'IT WAS THIS SHEET',
   };
 }
 
@@ -168,12 +176,11 @@ export function shotQuestion(
   }
   const known = `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(document, photo)}.`;
   if (isChosen(shot)) {
-    const hung = photo.shotTargetId && ` Then ${targetId} hung in the place of ${photo.shotTargetId}.`;
-    return { title: 'Is it the shot that you chose?', message: `${known}\n\n${isIt}${hung}` };
+    return { title: 'Is it the shot that you chose?', message: `${known}\n\n${isIt}` };
   }
   if (wasMistake) return { title: 'Which shot does this photo show?', message: `${known}\n\n${isIt}` };
   const wayOn = others.some(isChosen)
-    ? 'If the two sheets hung in each other’s place, press NO, ANOTHER SHOT.'
+    ? 'If it is that of the shot that you chose, press NO, ANOTHER SHOT.'
     : 'If it is that of the shot that you chose, press CANCEL, measure the holes with a ruler and enter them under Pending results. Then press DELETE THIS PHOTO.';
   return { title: 'This is another sheet', message: `${known}\n\n${isIt} ${wayOn}` };
 }

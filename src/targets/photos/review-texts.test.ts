@@ -133,11 +133,12 @@ test('a centre that was measured on the paper is told before the sheet’s corne
   const textsWith = (measured: typeof centre | null) => {
     const measurement = { shotCount: 5, extremeSpreadMm: 12.5, meanRadiusMm: null, centre: measured };
     const draft = review([{ type: 'set_manual_group', measurement }]);
-    const result = reviewResult({ draft, original: photoOf(), shot });
+    const open = { draft, original: photoOf(), shot };
+    const result = reviewResult(open);
     if ('failure' in result) throw new Error(result.failure);
     const told = { target: undefined, marks: draft, group: result.group!, shot };
     const { lines, warning } = measuredTexts(told, createDefaultData().settings);
-    const { text } = eligibilityTexts(result, null, draft);
+    const { text } = eligibilityTexts(result, null, open);
     return [lines[0], warning ?? '', text.includes('GROUP CENTRE MISSING'), byHandText(result, draft)];
   };
   expect(textsWith(centre)).toEqual([

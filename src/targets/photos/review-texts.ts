@@ -8,11 +8,11 @@ import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst } from '../../share
 import { withChosenUnits } from '../../shared/units-in-text';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
-import { SIGN_QUESTIONS } from './before-save';
-import { areMarksWrong, type SignDoubt } from './corner-signs';
+import { signQuestion } from './before-save';
+import { areMarksWrong, type SignDoubt, type WrongMarks } from './corner-signs';
 import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
-import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
+import { conditionsOf, missingOnPhoto, type OpenReview, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
 import { soundScale } from './print-scale';
 import type { GroupMeasurement, PrintScaleConfirmation } from './review/draft';
@@ -56,7 +56,7 @@ export interface Measured {
   atZero?: MissingClicks;
   /** What the next shot is to be dialled by, away from the zero. */
   next?: string;
-  /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
+  /** Another result of its shot counts, or none, or its marks are doubtful: what this one would ask for is none to dial. */
   isOutdated?: boolean;
 }
 
@@ -176,7 +176,7 @@ export function roleNote(
 ): string | undefined {
   if (target && isTrackingSheet(target)) return undefined;
   if (evidenceRole === 'record_only') {
-    return 'This shot was fired as RECORD ONLY: its photo gives DOPE, but no calibration is fitted to it.';
+    return 'This group counts for your clicks. No calibration is fitted to it, as its shot wasn’t fired for one.';
   }
   if (evidenceRole === 'blind_holdout') {
     return 'This shot was fired as BLIND HOLDOUT: its photo tests a calibration, which is never fitted to it.';
@@ -225,33 +225,44 @@ export function byHandText(result: ReviewResult, marks: PhotoMarks): string {
 }
 
 interface EligibilityTexts {
+  /** The group can become the result of its shot. */
   isEligible: boolean;
+  /** Nothing speaks against that. */
+  isSound: boolean;
   text: string;
   /** What to do, or to look at. */
   remedy?: string;
 }
 
+const WRONG_MARKS: Readonly<Record<WrongMarks, string>> = {
+  elsewhere: 'ON ANOTHER SHEET',
+  beside: 'BESIDE THE PRINTED SIGNS',
+  turned: 'ON EACH OTHER’S SIGNS',
+};
+
 export function eligibilityTexts(
   result: ReviewResult,
   signs: SignDoubt | null,
-  marks: Pick<PhotoMarks, 'manualGroupMeasurement'>,
+  { draft, original }: Pick<OpenReview, 'draft' | 'original'>,
 ): EligibilityTexts {
   const blockers = ('failure' in result ? [] : result.eligibility.blockers).filter(
-    (blocker) => blocker !== 'group_centre_missing' || !isCentreWaiting(result, marks),
+    (blocker) => blocker !== 'group_centre_missing' || !isCentreWaiting(result, draft),
   );
-  const doubt = signs ? SIGN_QUESTIONS[signs].message : undefined;
+  const doubt = signs ? signQuestion(signs, original).message : undefined;
   if (areMarksWrong(signs)) {
-    return {
-      isEligible: false,
-      text: `RECORD ONLY · CORNER MARKS ARE ${signs === 'beside' ? 'BESIDE THE PRINTED SIGNS' : 'ON EACH OTHER’S SIGNS'}`,
-      remedy: doubt,
-    };
+    const text = `RECORD ONLY · CORNER MARKS ARE ${WRONG_MARKS[signs]}`;
+    return { isEligible: false, isSound: false, text, remedy: doubt };
   }
   if (!('failure' in result) && result.eligibility.calibrationEligible) {
-    return { isEligible: true, text: 'CALIBRATION-CANDIDATE GEOMETRY PASSED', remedy: doubt };
+    const isSound = signs !== 'aim';
+    const text = isSound
+      ? 'CALIBRATION-CANDIDATE GEOMETRY PASSED'
+      : 'AIM AND CORNER MARKS DON’T FIT TOGETHER';
+    return { isEligible: true, isSound, text, remedy: doubt };
   }
   return {
     isEligible: false,
+    isSound: false,
     text: `RECORD ONLY · ${blockers.map(inWords).join(' · ') || 'REVIEW INCOMPLETE'}`,
     remedy: blockers.map((blocker) => REMEDIES[blocker]).find(Boolean),
   };

@@ -10,13 +10,15 @@ import { sha256Bytes } from '../../shared/sha256';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createTargets } from '../targets';
 import { questionsBeforeSave } from './before-save';
+import { signDoubt } from './corner-signs';
 import { openReview } from './open-review';
 import { otherHolesText } from './photo-tie';
 import { withPrintedTargets } from './printed-targets';
+import { findSheetCodes } from './screens/use-sheet-codes';
 import { otherPaperText } from './swapped-sheet';
 import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from './target-link';
 import { createTargetPhotos } from './target-photos';
-import { REVIEW_STEPS } from './testing/photographed-sheet';
+import { CODE, REVIEW_STEPS, review } from './testing/photographed-sheet';
 import { mergeTargetPhotoWorkspaceStates } from './workspace/merge';
 import { normalizeTargetPhotoWorkspaceState } from './workspace/restore';
 
@@ -196,7 +198,7 @@ test('a photo goes to the shot that was fired at the sheet on it, whatever is co
   const { photos, capture, core, document, platform, answer, shot, otherShot } = atTheTarget();
   const [sheet, otherSheet] = [shot, otherShot].map(({ targetId }) => sheetOf(targetId));
   core.documents.update((now) => withPrintedTargets(now, [sheet!, otherSheet!]));
-  platform.codeScanner.readCodes = async () => [otherSheet!.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: otherSheet!.qrPayload, middle: null }];
   await capture();
   const confirm = () => photos.confirmTarget(targetPhotoTargetLinkKey(sheet!), sheet!.targetId, '');
   const first = confirm();
@@ -208,14 +210,14 @@ test('a photo goes to the shot that was fired at the sheet on it, whatever is co
   expect(await second).toBe(true);
   expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [otherShot.id] }]);
 
-  platform.codeScanner.readCodes = async () => [sheet!.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: sheet!.qrPayload, middle: null }];
   await capture();
   const again = confirm();
   await answer('CANCEL');
   expect(await again).toBe(false);
   expect(document().targetPhotoWorkspace.originals).toHaveLength(1);
   for (const codes of [['QNT1|0000000|000'], []]) {
-    platform.codeScanner.readCodes = async () => codes;
+    platform.codeScanner.findCodes = async () => codes.map((text) => ({ text, middle: null }));
     await capture();
     const unproven = confirm();
     await answer('CANCEL');
@@ -227,18 +229,35 @@ test('a photo of another sheet than was noted takes its shot along, once its own
   const { photos, capture, core, document, platform, answer, shot } = atTheTarget();
   const shown = sheetOf('QNT-777777777777');
   core.documents.update((now) => withPrintedTargets(now, [sheetOf(shot.targetId), shown]));
-  platform.codeScanner.readCodes = async () => [shown.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: shown.qrPayload, middle: null }];
   await capture();
   const resolve = () => photos.resolveQr(shown.qrPayload, core.subject(createCalibration).noteAtSheet);
   const refused = resolve();
   await answer('CANCEL');
   expect(await refused).toBe(false);
   const agreed = resolve();
-  await answer('IT WAS THIS SHEET');
+  await answer(`IT WAS ${shown.targetId}`);
   expect(await agreed).toBe(true);
   const anew = document().calibration.shotEvents.at(-1)!;
   expect(anew).toMatchObject({ targetId: shown.targetId, usedAt: shot.usedAt });
   expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [anew.id] }]);
+});
+
+test('a photo on which only the neighbour’s code can be read belongs to the sheet that its owner names', async () => {
+  const { photos, capture, core, document, platform, answer, shot } = atTheTarget();
+  const neighbour = sheetOf('QNT-777777777777');
+  core.documents.update((now) => withPrintedTargets(now, [sheetOf(shot.targetId), neighbour]));
+  platform.codeScanner.findCodes = async () => [{ text: neighbour.qrPayload, middle: CODE }];
+  await capture();
+  const resolved = photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
+  await answer(`IT WAS ${shot.targetId}`);
+  expect(await resolved).toBe(true);
+  const [original] = document().targetPhotoWorkspace.originals;
+  expect(original).toMatchObject({ target: { targetId: shot.targetId }, shotEventIds: [shot.id] });
+  expect(otherPaperText(original!)).toBe('');
+  // The signs around that code are the neighbour's.
+  const codes = await findSheetCodes(platform.codeScanner, original!);
+  expect(signDoubt(original!.target, review(), codes)).toBe('elsewhere');
 });
 
 test('two sheets of a plan that hung in each other’s place give each shot its own holes', async () => {
@@ -258,7 +277,7 @@ test('two sheets of a plan that hung in each other’s place give each shot its 
     paper: typeof sheet300,
     answers: readonly string[],
   ) => {
-    platform.codeScanner.readCodes = async () => [paper!.qrPayload];
+    platform.codeScanner.findCodes = async () => [{ text: paper!.qrPayload, middle: null }];
     await capture(photographed);
     const isResolved = photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
     for (const label of answers) await answer(label);
@@ -267,7 +286,11 @@ test('two sheets of a plan that hung in each other’s place give each shot its 
   };
   const save = () => photos.finalize('calibration_candidate', 'high', withMeasuredResult);
 
-  await measure(shots[1], sheet300, ['NO, ANOTHER SHOT', 'YES, LINK IT THERE']);
+  await measure(shots[1], sheet300, [
+    'NO, ANOTHER SHOT',
+    'YES, LINK IT THERE',
+    `IT WAS ${sheet300!.targetId}`,
+  ]);
   expect(save()).toBe(true);
   // The same paper once more, for the shot that it was planned for.
   await measure(shots[0], sheet300, ['YES, BOTH']);
@@ -276,7 +299,7 @@ test('two sheets of a plan that hung in each other’s place give each shot its 
   photos.deleteReview();
   await answer('DELETE REVIEW');
 
-  await measure(shots[0], sheet400, ['IT WAS THIS SHEET', 'YES, BOTH']);
+  await measure(shots[0], sheet400, [`IT WAS ${sheet400!.targetId}`, 'YES, BOTH']);
   expect(save()).toBe(true);
   expect(shown).toEqual([]);
   const { calibration, targetPhotoWorkspace } = document();
@@ -303,7 +326,7 @@ test('a photo finds the sheet of a shot for which none was noted', async () => {
   expect(shown.pop()).toMatchObject({ title: 'No sheet to measure on' });
   const sheet = { ...sheetOf('QNT-777777777777'), printedForM: 100 };
   core.documents.update((now) => withPrintedTargets(now, [sheet]));
-  platform.codeScanner.readCodes = async () => [sheet.qrPayload];
+  platform.codeScanner.findCodes = async () => [{ text: sheet.qrPayload, middle: null }];
   const resolve = async () => {
     await capture(unnamed);
     return photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
@@ -311,7 +334,7 @@ test('a photo finds the sheet of a shot for which none was noted', async () => {
   const photographed = () => document().targetPhotoWorkspace.originals.at(-1)!.shotEventIds;
 
   const refused = resolve();
-  await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Was it this sheet?' }]));
+  await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Which sheet did you shoot at?' }]));
   expect(shown[0]!.message).toMatch(
     /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.\n/,
   );

@@ -18,13 +18,13 @@ import {
   isSheetOfOthers,
   NO_SHEET,
   noShotText,
-  otherSheetQuestion,
   provesSheet,
   SHEET_OF_OTHERS,
   secondShotQuestion,
   shotQuestion,
   shotsAtSheet,
   unprovenSheetQuestion,
+  whichSheetQuestion,
 } from './photo-tie';
 import type { PhotographedShot } from './photographed-shot';
 import {
@@ -74,6 +74,17 @@ export function keptPhoto(unsaved: Pick<UnsavedForms, 'read'>): PendingPhotoCapt
 interface TiedPhoto {
   photo: PendingPhotoCapture;
   sheet: ResolvedSheet;
+}
+
+/** Ties the photo to its shot; null where nothing was stored. */
+type Way = () => TiedPhoto | null;
+
+/** A sheet whose ID somebody has read on the paper. */
+function confirmedSheet(target: TargetLink, rawPayload: string | null): ResolvedSheet {
+  const at = nowIso();
+  const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
+  const targetResolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at });
+  return { target, targetResolution, at };
 }
 
 interface WaitingPhotoPorts {
@@ -151,12 +162,11 @@ export function createWaitingPhoto(
   }
 
   /** How the chosen shot goes with a sheet that wasn't noted for it; null where its photo can't measure it. */
-  function wayToChosen(
+  function wayToOther(
     photo: PendingPhotoCapture,
     sheet: ResolvedSheet,
     noteAtSheet: PhotoResults['noteAtSheet'],
-  ): (() => TiedPhoto | null) | null {
-    if (isMistake(documents.latest().calibration, photo.shotEventId)) return null;
+  ): Way | null {
     const note = noteAtSheet?.(photo.shotEventId, sheet.target);
     if (note) {
       return () => {
@@ -167,6 +177,44 @@ export function createWaitingPhoto(
     const swapped = inPlaceOf(sheetOf({ targetId: photo.shotTargetId }), sheet);
     return swapped && (() => ({ photo, sheet: swapped }));
   }
+
+  /**
+   * How the chosen shot goes with each sheet that its photo may show, by their IDs: the one whose code was read, and the one that was noted,
+   * whose own code may have a hole.
+   */
+  function waysToChosen(
+    photo: PendingPhotoCapture,
+    sheet: ResolvedSheet,
+    noteAtSheet: PhotoResults['noteAtSheet'],
+  ): Map<string, Way> {
+    const ways = new Map<string, Way>();
+    if (isMistake(documents.latest().calibration, photo.shotEventId)) return ways;
+    const toOther = wayToOther(photo, sheet, noteAtSheet);
+    if (toOther) ways.set(sheet.target.targetId, toOther);
+    const noted = sheetOf({ targetId: photo.shotTargetId });
+    if (noted) ways.set(noted.targetId, () => ({ photo, sheet: confirmedSheet(noted, null) }));
+    return ways;
+  }
+
+  /** The photo with the sheet that its owner says the chosen shot was fired at; null for none. */
+  const askWhichSheet = (
+    photo: PendingPhotoCapture,
+    { target }: ResolvedSheet,
+    ways: ReadonlyMap<string, Way>,
+  ): Promise<TiedPhoto | null> =>
+    new Promise((answer) => {
+      const cancel = () => answer(null);
+      const takeWay = (way: Way) => answer(desk.getState().pending === photo ? way() : null);
+      dialogs.show({
+        ...whichSheetQuestion(documents.latest(), photo, target, ways.has(target.targetId)),
+        dismissable: true,
+        onDismiss: cancel,
+        buttons: [
+          { label: 'CANCEL', look: 'cancel', onPress: cancel },
+          ...[...ways].map(([sheetId, way]) => ({ label: `IT WAS ${sheetId}`, onPress: () => takeWay(way) })),
+        ],
+      });
+    });
 
   /** The photo with the shot that it shows: the chosen one, unless others may be meant. */
   async function withItsShot(
@@ -180,15 +228,18 @@ export function createWaitingPhoto(
     const shots = shotsAtSheet(document, pending, target.targetId);
     const isChosen = ({ id }: Pick<PhotographedShot, 'id'>) => id === pending.shotEventId;
     if (shots.length === 1 && isChosen(shots[0]!)) return { photo: pending, sheet };
-    const tieChosen = shots.some(isChosen) ? null : wayToChosen(pending, sheet, noteAtSheet);
+    const ways = shots.some(isChosen) ? new Map<string, Way>() : waysToChosen(pending, sheet, noteAtSheet);
     if (shots.length === 0) {
-      if (!tieChosen) refuse('Target resolution failed', noShotText(document, pending, target));
-      return tieChosen && (await agreed(otherSheetQuestion(document, pending, target))) ? tieChosen() : null;
+      if (ways.size > 0) return askWhichSheet(pending, sheet, ways);
+      refuse('Target resolution failed', noShotText(document, pending, target));
+      return null;
     }
-    const chosen = tieChosen ? document.calibration.shotEvents.filter(isChosen) : [];
+    const chosen = ways.size > 0 ? document.calibration.shotEvents.filter(isChosen) : [];
     const shot = await askWhichShot(pending, target, [...shots, ...chosen]);
     if (!shot || desk.getState().pending !== pending) return null;
-    return tieChosen && isChosen(shot) ? tieChosen() : withShot(pending, sheet, shot.id);
+    if (ways.size === 0 || !isChosen(shot)) return withShot(pending, sheet, shot.id);
+    const [onlyWay, second] = ways.values();
+    return second ? askWhichSheet(pending, sheet, ways) : onlyWay!();
   }
 
   /** Ties the photo to this sheet, and to its shot. */
@@ -224,6 +275,15 @@ export function createWaitingPhoto(
     const elsewhere = printedElsewhere(code, 'QNT1')?.message;
     refuse('QR not resolved', elsewhere ?? (isSheetOfOthers(code, known) ? SHEET_OF_OTHERS : reason));
     return false;
+  }
+
+  /** Whether the code of the shot's own sheet was read, and nothing about the photo is left to ask. */
+  function isClear(photo: PendingPhotoCapture): boolean {
+    const lookup = resolveTargetQrPayload(photo.code, knownTargets());
+    if (lookup.status !== 'resolved' || lookup.target.targetId !== photo.shotTargetId) return false;
+    const document = documents.latest();
+    const [shot, other] = shotsAtSheet(document, photo, photo.shotTargetId);
+    return shot?.id === photo.shotEventId && !other && !secondShotQuestion(document, photo);
   }
 
   return {
@@ -268,6 +328,7 @@ export function createWaitingPhoto(
           status: `Original copied privately and SHA-256 recorded. Resolve ${sheet ? `target ${sheet.targetId}` : 'its target'}.`,
         });
         if (replaced) await deleteFile(replaced);
+        if (desk.getState().pending === pending && isClear(pending)) await resolveQr(pending.code);
       },
 
       /** The same as `resolveQr`, for a sheet whose printed id the user has read on the paper. */
@@ -294,10 +355,7 @@ export function createWaitingPhoto(
           if (status === 'resolved' || status === 'ambiguous') return resolveQr(code, noteAtSheet);
           if (!(await agreed(unprovenSheetQuestion(code, target)))) return false;
         }
-        const at = nowIso();
-        const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
-        const targetResolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at });
-        return tie({ target, targetResolution, at }, noteAtSheet);
+        return tie(confirmedSheet(target, rawPayload), noteAtSheet);
       },
 
       discardPhoto: (then?: () => void) =>

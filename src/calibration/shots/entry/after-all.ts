@@ -1,13 +1,14 @@
-import { lifecycleOf } from '../../../document/items/lifecycle';
-import type { LocalData } from '../../../document/local-data';
+import { inUseAgain, lifecycleOf } from '../../../document/items/lifecycle';
+import type { LocalData, StoredRecord } from '../../../document/local-data';
 import { grouped } from '../../../shared/grouped';
+import { preferStored } from '../../../shared/prefer-stored';
 import { immutableSnapshot, recordFingerprint } from '../../../shared/record-integrity';
 import { nowAfter } from '../../../shared/times';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { effectiveObservationForShot } from '../../ledger/shot-results';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { contradictedResults, disputedResults, effectiveObservationForShot } from '../../ledger/shot-results';
 import { isMistake, notedAnew } from '../../ledger/standing-shots';
-import { shotOfRecord } from './save-result';
+import { isRecordOf, shotOfRecord } from './save-result';
 
 // Of one shot that stands twice, each of two phones may call the one a mistake that the other one keeps: then one was fired after all. The
 // history forgets nothing, so it stands there once more, and every phone writes the same.
@@ -41,6 +42,46 @@ export function withResultAfterAll(document: LocalData, recordId: string, since?
     ),
   };
 }
+
+/**
+ * The document after it has met another phone's: of two results for one shot, the one that counts has its record again, which the other one,
+ * such as a mistake, had put away.
+ */
+export function withCountingRecords(document: LocalData): LocalData {
+  const { calibration, dopeRecords } = document;
+  const others = contradictedResults(calibration.legacyEvidence);
+  if (others.length === 0) return document;
+  const records = dopeRecords.map((record) => {
+    const by = resultThatPutAway(document, record, others);
+    const counting = by && effectiveObservationForShot(calibration, by.shotEventId);
+    return counting && isRecordOf(counting, record)
+      ? inUseAgain(record, nowAfter(by.observedAt, by.observedAt))
+      : record;
+  });
+  return { ...document, dopeRecords: preferStored(dopeRecords, records) };
+}
+
+/** A record that is in Trash because of what was entered for its shot: nobody has moved it there. */
+function resultThatPutAway(
+  document: LocalData,
+  record: StoredRecord,
+  results: readonly DopeObservation[],
+): DopeObservation | undefined {
+  const { state, trashedAt } = lifecycleOf(record);
+  if (state !== 'trashed') return undefined;
+  const shotId = shotOfRecord(document, record.id);
+  return results.find(({ shotEventId, observedAt }) => shotEventId === shotId && observedAt === trashedAt);
+}
+
+/** The records of which their shooter is asked by the results of their shots: what became of a record follows from the answer. */
+export const recordsAskedAbout = (document: LocalData): string[] => {
+  const disputed = disputedResults(document.calibration).map(({ observation }) => observation);
+  return disputed.length === 0
+    ? []
+    : document.dopeRecords
+        .filter((record) => resultThatPutAway(document, record, disputed))
+        .map(({ id }) => id);
+};
 
 /** What was fired with one rifle and load at one distance on one day may be one shot: at worst, one more waits for a result. */
 const shotKey = ({ usedAt, target, snapshot: { rifle, load } }: UsedSolutionShotEvent): string =>

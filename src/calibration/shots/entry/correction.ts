@@ -64,6 +64,7 @@ export const entriesOnPhoto = ({
   confidence,
 }: KnownGroup): Partial<ResultEntries> => ({
   confidence,
+  inspectionState: 'observed',
   method: 'measured',
   impactUnit: 'mm',
   shotCount: text(shotCount),
@@ -72,6 +73,8 @@ export const entriesOnPhoto = ({
   ...(centre && {
     impactVertical: sidedTextOf(photoText(centre.verticalHighMm)),
     impactHorizontal: sidedTextOf(photoText(centre.horizontalRightMm)),
+    centreVertical: '',
+    centreHorizontal: '',
   }),
 });
 

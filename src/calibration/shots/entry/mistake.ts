@@ -4,7 +4,7 @@ import type { Attempt } from '../../../core/steps';
 import { APP_NOTES } from '../../../records/app-notes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { effectiveObservationForShot, isSettled } from '../../ledger/shot-results';
+import { effectiveObservationForShot, isSettled, otherResultOf } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
 import { begunRangeDays } from '../../range-day/lifecycle';
 import { isInspected } from '../../range-day/results';
@@ -35,7 +35,9 @@ export function canBeMistake(
   const result = effectiveObservationForShot(ledger, id);
   if (!result) return true;
   const isSeenBlind = evidenceRole === 'blind_holdout' && isInspected(result);
-  return !isMistake(ledger, id) && !isSettled(ledger, result.id) && !isSeenBlind;
+  // Where another phone says something else, its shooter may mean just that.
+  const isSaid = isMistake(ledger, id) && !otherResultOf(ledger, result);
+  return !isSaid && !isSettled(ledger, result.id) && !isSeenBlind;
 }
 
 type Planned = Pick<UsedSolutionShotEvent, 'rangeDayRowId'>;

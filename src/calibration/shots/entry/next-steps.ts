@@ -28,7 +28,9 @@ import {
   wasCentred,
   withLevelWind,
 } from '../result-texts';
+import { wasTurnedWrongWay } from '../zero/turned-wrong-way';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
+import { TURNED_WRONG_WAY } from '../zero/zero-texts';
 import { openAgainText } from './mistake';
 import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
@@ -80,8 +82,10 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
-  if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
-    return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
+  if (observation && isThis(missToldAtZero(zeroOfLoad(document, solution)))) {
+    const told = 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
+    return wasTurnedWrongWay(document, { shot, observation }) ? `${TURNED_WRONG_WAY} ${told}` : told;
+  }
   const learned = learnedMisses(document, solution);
   const misses = learned.filter(isThis);
   const contradicted = contradictedResult(document, solution);

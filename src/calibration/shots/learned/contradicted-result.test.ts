@@ -5,6 +5,7 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
 import { againstText, missText } from '../result-texts';
 import { contradictedResult, learnedMisses } from './learned-miss';
+import type { RepeatedMiss } from './told-miss';
 
 test.each([
   ['went to the same place', [[300, '-12']], /^$/],
@@ -106,5 +107,21 @@ test.each([
     if (!contradicted) continue;
     expect(contradicted.shot.target.distanceM).toBe(400);
     expect(againstText(contradicted.other)).toMatch(/^Your other results speak against/);
+  }
+});
+
+test('two groups that speak against each other, both being low, are asked for no fewer clicks than either has shown', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  for (const impactVertical of ['-15', '-30'])
+    shooter.enterResult(shooter.fire(300), { impactVertical, shotCount: '5' });
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  const { solution } = shooter.calculate(300);
+  expect(contradictedResult(document, solution)).not.toBeNull();
+  const shown = calibration.dopeObservations.map((each) => each.observedCorrection!.elevation.clicks);
+  const [{ neededClicks }] = learnedMisses(document, solution) as [RepeatedMiss];
+  for (const clicks of neededClicks!) {
+    expect(clicks).toBeGreaterThanOrEqual(Math.floor(Math.min(...shown)));
+    expect(clicks).toBeLessThanOrEqual(Math.ceil(Math.max(...shown)));
   }
 });

@@ -1,4 +1,4 @@
-import { clickRadians } from '../../../ballistics/angles';
+import { clickRadians, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { unroundedRad } from '../../../ballistics/unrounded';
@@ -9,7 +9,7 @@ import { byOthers } from './by-others';
 import { apartFrom } from './expected-centre';
 import { oddResults } from './odd-results';
 import { readingsOf } from './result-by-now';
-import { isNoGroup, type RepeatedMiss, toldMiss } from './told-miss';
+import { isNoGroup, leastOf, type RepeatedMiss, toldMiss } from './told-miss';
 
 /** A group that others speak against: something is mistyped, or the scope was moved between. */
 export interface ContradictedResult extends ShotResult {
@@ -38,15 +38,23 @@ export function againstOthers(document: LocalData, result: ShotResult): Contradi
   return apart > 1 ? { ...result, other: others.nearest, shownBy: shot.id, apart } : null;
 }
 
+/** Two groups that one load hardly shoots. */
+export interface ContradictionOfTwo extends ContradictedResult {
+  /** What either says that the clicks lack; 0 where they say so of different sides. */
+  agreedRad: number;
+}
+
 /** Where a load has shot only two groups, and the one speaks against the other. */
 export function contradictionOfTwo(
   document: LocalData,
   results: readonly ShotResult[],
-): ContradictedResult | null {
+  missedRadOf: (result: ShotResult) => number,
+): ContradictionOfTwo | null {
   const groups = results.filter((result) => !isNoGroup(result));
   if (groups.length !== 2) return null;
   const [one, other] = groups.map((group) => againstOthers(document, group));
-  return one && other ? (one.apart > other.apart ? one : other) : (one ?? other ?? null);
+  const found = one && other && other.apart >= one.apart ? other : (one ?? other);
+  return found ? { ...found, agreedRad: leastOf(groups.map(missedRadOf)) } : null;
 }
 
 /** One slip has true results contradict it, too: of several, it is told alone. */
@@ -62,17 +70,23 @@ export function withoutTrueOnes(document: LocalData, found: ContradictedResult):
 const [MAYBE_ONE_LOAD, HARDLY_ONE_LOAD] = [1.4, 1.9];
 
 /**
- * Of two groups that one load hardly shoots, nobody knows which is wrong: the farther they are apart, the less their clicks differ from the
- * solution’s, until a third one agrees with either. Little by little, so that a centimetre on the target makes no leap.
+ * Of two groups that one load hardly shoots, nobody knows which is wrong: the farther they are apart, the nearer the clicks are to what both
+ * ask for, or to the solution’s, until a third one agrees with either. Little by little, so that a centimetre on the target makes no leap.
  */
 export function withDoubt(
   miss: RepeatedMiss,
-  { apart }: ContradictedResult,
+  { apart, agreedRad }: ContradictionOfTwo,
   calculatedClicks: number,
+  { inputs }: BallisticSolution,
 ): RepeatedMiss | null {
   const share = Math.min(1, Math.max(0, (HARDLY_ONE_LOAD - apart) / (HARDLY_ONE_LOAD - MAYBE_ONE_LOAD)));
   if (miss.turret !== 'elevation' || !miss.neededClicks || share === 1) return miss;
-  const faded = (clicks: number) => calculatedClicks + Math.round(share * (clicks - calculatedClicks));
+  const agreedClicks = wholeClicks(agreedRad, inputs);
+  const faded = (clicks: number) => {
+    const more = clicks - calculatedClicks;
+    const sure = leastOf([more, agreedClicks]);
+    return calculatedClicks + sure + Math.round(share * (more - sure));
+  };
   const [least, most] = miss.neededClicks.map(faded) as [number, number];
   if (least === calculatedClicks || most === calculatedClicks) return null;
   const { inLevelWind } = miss;

@@ -33,6 +33,7 @@ import {
   quietMissOf,
 } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
+import { readingsOf } from './result-by-now';
 import { withRoundThen } from './same-round';
 import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
@@ -92,8 +93,14 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     unroundedRad(solution).elevation + missingRad.elevation,
     solution.inputs,
   );
-  const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored));
-  const heard = twoApart ? byAll.flatMap((miss) => withDoubt(miss, twoApart, calculatedClicks) ?? []) : byAll;
+  const missedRadOf = (result: ShotResult) => {
+    const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
+    return (reading?.missedRad ?? 0) - (result.shot.usedAt > since ? missingRad.elevation : 0);
+  };
+  const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored), missedRadOf);
+  const heard = twoApart
+    ? byAll.flatMap((miss) => withDoubt(miss, twoApart, calculatedClicks, solution) ?? [])
+    : byAll;
   const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
   const ofFew = misses
     .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
@@ -103,7 +110,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const teller = heard.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
   const isAsking = ({ turret, neededClicks }: RepeatedMiss) =>
     turret === 'elevation' && neededClicks !== null;
-  const asked = heard.some(isAsking) ? byAll.find(isAsking) : undefined;
+  const asked = heard.find(isAsking);
   const toDial = asked?.neededClicks ? leastToDial(asked.neededClicks, asked.side) : calculatedClicks;
   const ownHere = resultsFor(ownZero.ledger, solution, load, since).filter(isHere);
   const lastGroup = ownHere.find((result) => !isNoGroup(result));

@@ -3,10 +3,12 @@ import { clickRadians } from '../../../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../../../ballistics/environment/environment';
 import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
+import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import type { LoadProfile } from '../../../records/record-types';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { createShooter, impactCm } from '../../testing/outing';
+import { fireSolution } from '../entry/fire';
 import type { ResultEntries } from '../entry/result-entries';
 import { learnedText, missText } from '../result-texts';
 import { repeatedMiss } from './repeated-miss';
@@ -38,6 +40,30 @@ test('clicks that missed are told with those that such a group needs in the air 
   // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
   for (const pressureHpa of [750, 1040]) expect(Math.abs(neededIn(pressureHpa) - 5.5)).toBeLessThan(1);
 });
+
+test.each([
+  ['3', '18 UP hit the centre at 300 m. 3 shots tell that only partly: for now, that makes 17 UP.'],
+  ['8', '18 UP hit the centre at 300 m. 18 UP would centre such a group now.'],
+])(
+  'clicks by which a group of %s hit the centre are contradicted by no sentence on it',
+  (shotCount, told) => {
+    const shooter = createShooter({
+      load: { ...exampleLoad, bcG7: 0.25, muzzleVelocityFps: 2625 },
+      conditions: { windSpeedKmh: 0 },
+    });
+    shooter.rifle = { ...shooter.rifle, clickUnit: 'mil', clickValue: 0.1 };
+    const { solution, rifle, load } = shooter.calculate(300);
+    shooter.take(
+      fireSolution(shooter.ledger, {
+        ...{ rifle, load, solution, staleReasons: [], usedAt: shooter.now() },
+        ...{ elevationDial: '18', windDial: '0', currentTargetId: 'QNT-000000000000' },
+      }),
+    );
+    shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0', shotCount });
+    const miss = repeatedMiss(shooter.ledger, solution, load, { isVelocityOpen: true });
+    expect(learnedText(miss!)).toContain(told);
+  },
+);
 
 test('what a group asked for here holds on, though a later one elsewhere may tell that the scope was moved since', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });

@@ -251,11 +251,12 @@ function missOf(
       const clicks = wholeClicks(solvedRad + missedRad - observedRad, solution.inputs);
       return least <= clicks && clicks <= most;
     });
-  const isOfAll = !isAlone && !!miss?.neededClicks && !(isHere && asksFor(miss.neededClicks));
+  const isOther = !!miss?.neededClicks && !(isHere && asksFor(miss.neededClicks));
   return (
     miss && {
       ...miss,
-      ...(isOfAll && { isOfAll }),
+      ...(isOther && !isAlone && { isOfAll: true }),
+      ...(isOther && isAlone && isHere && { isPartly: true }),
       ...(result.formerZero && { isOfFormerZero: true }),
       // Chance is out of the question, or it wouldn't be told.
       isOfFew: false,

@@ -155,3 +155,16 @@ test.each<[what: string, groups: readonly Group[], told: 'to dial' | 'beside' | 
   const text = toldAfter(...groups);
   expect(text && (text.startsWith('Beside') ? 'beside' : 'to dial')).toBe(told);
 });
+
+test('a dial to the side that hit the centre is contradicted by no sentence on it, though a wind may have done some of that', () => {
+  const shooter = createShooter({ conditions: CALM });
+  shooter.enterResult(shooter.fire(300, undefined, '24'), {
+    impactVertical: '0',
+    impactHorizontal: '0',
+    shotCount: '5',
+  });
+  const { solution, load } = shooter.calculate(300);
+  expect(learnedText(sidewaysMiss(shooter.ledger, solution, load)!)).toMatch(
+    /24 RIGHT hit the centre at 300 m\. The wind may have done some of that: for now, that makes 2\d RIGHT\.$/,
+  );
+});

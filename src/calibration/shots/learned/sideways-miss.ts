@@ -76,7 +76,10 @@ export function sidewaysMiss(
   }
   const ofMiss = tellingOf(scopeRad, ofScope, solution);
   const miss = ofMiss && tell(ofMiss.told, [scopeRad], ofMiss.shotCount);
-  return miss ? { ...miss, ...ofMiss.beside } : null;
+  if (!miss) return null;
+  const alone = isShotHere(solution)(ofMiss.told) ? tell(ofMiss.told, [ofMiss.told.missedRad]) : null;
+  const isPartly = !!alone?.neededClicks && alone.neededClicks[0] !== miss.neededClicks?.[0];
+  return { ...miss, ...ofMiss.beside, isOfScope: true, ...(isPartly && { isPartly }) };
 }
 
 /**

@@ -59,6 +59,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   isOfMany?: boolean;
   /** Those clicks follow from all results together: by itself, this one asks for others, or tells of another distance. */
   isOfAll?: boolean;
+  /** By itself, it asks for others: so few shots tell that only partly, and sideways, a wind may have done some of it. */
+  isPartly?: boolean;
   /** The scope was zeroed since: its clicks count from another 0. */
   isOfFormerZero?: boolean;
   /** How much warmer than now it was when the groups were shot that ask for these clicks, while none tells what that changes. */
@@ -68,6 +70,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   everywhere?: MissEverywhere;
+  /** Sideways, it went farther than any wind sends it: the scope is off. */
+  isOfScope?: boolean;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
   resultsOf?: 'sender' | 'both';
 }

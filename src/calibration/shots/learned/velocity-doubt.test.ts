@@ -302,3 +302,31 @@ test.each<
     expect(told(shot.id)).toMatch(/^Is 2700 fps right\?/);
   },
 );
+
+test.each([
+  [true, /^Is 2700 fps right\?/],
+  [false, /^The scope may have been knocked/],
+])(
+  'a second group as low as the one before is no sign of a knock where the load hit at the zero in between: %s',
+  (hitBetween, asked) => {
+    let ms = Date.parse('2026-05-01T08:00:00.000Z');
+    const now = () => {
+      ms += 60_000;
+      return new Date(ms).toISOString();
+    };
+    const shooter = createShooter({ now, conditions: CALM });
+    const shoot = (distanceM: number, impactVertical: string) => {
+      const shot = shooter.fire(distanceM);
+      shooter.enterResult(shot, { impactVertical });
+      const { rifle, load, ledger } = shooter;
+      const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+      return velocityDoubt(document, shot.id);
+    };
+    shoot(100, '0');
+    ms += 3 * DAY_MS;
+    expect(unmeasuredText(shoot(600, '-60')!)).toMatch(/^The scope may have been knocked/);
+    if (hitBetween) shoot(100, '0');
+    ms += 3 * DAY_MS;
+    expect(unmeasuredText(shoot(600, '-60')!)).toMatch(asked);
+  },
+);

@@ -1,17 +1,15 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
-import { LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
-import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
+import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
+import { missedInAnyWind } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { stillHasBarrel } from '../../../records/rifle/barrel';
 import { markedClick } from '../../../records/rifle/scope-click';
-import { firedAt } from '../../../records/shot-time';
 import { measuredText, type OtherMean, velocityGap } from '../../../records/velocity/measured-velocity';
 import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
 import type { VelocityGap } from '../../../records/velocity/session-beside-load';
 import { isNearlyAt } from '../../../shared/near';
-import { dayText } from '../../../shared/times';
 import { storedText } from '../../../shared/units';
 import { capitalized } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
@@ -19,10 +17,11 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
 import { type OtherClick, otherClick } from '../scope/other-click';
-import { type ZeroOfLoad, zeroOfLoad } from '../zero/zero-of-load';
+import { zeroOfLoad } from '../zero/zero-of-load';
+import { type OpenZero, openZeroOf } from './open-zero';
 import { missedBesideWindRad } from './read-sideways';
 import { isSameRound } from './same-round';
-import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
+import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
 import { isOtherWarmth } from './unsolved-air';
 
 /** A miss beyond the zero that a wrong velocity explains, or a zero that is off. */
@@ -34,11 +33,7 @@ export interface VelocityDoubt {
   /** The miss is so small that G7 or air may have done it, too. */
   isOfFlight: boolean;
   zeroDistanceM: number;
-  /**
-   * Why a shot at the zero comes first: it is told beside all clicks that the load isn’t confirmed there, it was never seen to hit
-   * anywhere, or the scope may have moved since.
-   */
-  openZero: 'unconfirmed' | 'never seen' | 'moved' | null;
+  openZero: OpenZero;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
   /** Nor has anybody measured the rifle's click, and one that is a little off may have done it. */
@@ -92,8 +87,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
   const askedMoa = Math.abs(centred.elevation.radians) / RADIANS_PER_MOA;
   const isOfFlight = Math.abs(missedMoa) < LARGE_MISS_MOA + MOST_OF_FLIGHT * askedMoa;
-  const hits = resultsFor(ledger, calculation, now, '').filter((result) => hitBefore(result, shot));
-  const openZero = openZeroOf(zero, { shot, observation }, hits, gap !== null, isOfFlight);
+  const openZero = openZeroOf(document, { shot, observation }, { isVelocityOpen: gap !== null, isOfFlight });
   const isOtherMeasured = gap !== null && typeof gap === 'object';
   const seenClick = rifle && otherClick(document.calibration, ledger, shot, rifle);
   const isClickFirst =
@@ -135,7 +129,11 @@ function warmthGap(
 
 /** Whether the load had hit at the zero, and nothing but the height of this miss says that the scope was moved since. */
 const isZeroSeen = (openZero: VelocityDoubt['openZero'], result: ShotResult): boolean =>
-  openZero === null || (openZero === 'moved' && missedBesideWindRad(result) === 0);
+  (openZero === null || openZero === 'moved') && missedBesideWindRad(result) === 0;
+
+/** Whether it is told that the scope may have been knocked, be it as the only cause or beside another click. */
+export const isOfKnock = ({ openZero, otherClick: click }: VelocityDoubt): boolean =>
+  openZero === 'moved' && !click?.former;
 
 /** Whether a miss is still one to tell of once the velocity is in no doubt. */
 const isOfScope = ({ isOfFlight, openZero }: Pick<VelocityDoubt, 'isOfFlight' | 'openZero'>): boolean =>
@@ -156,49 +154,6 @@ export const besideDeveloped = (
 
 const isOfWarmth = (gap: VelocityDoubt['gap']): gap is OtherWarmth =>
   typeof gap === 'string' && gap.startsWith('measured at ');
-
-/** Whether the clicks for that velocity were right before. */
-function hitBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEvent): boolean {
-  const velocityOf = ({ snapshot }: UsedSolutionShotEvent) => snapshot.calculation.inputs.muzzleVelocityFps;
-  const missedRad = observation.observedCorrection!.elevation.radians - elevationInWindOf(shot);
-  return (
-    shot.usedAt < missed.usedAt &&
-    !isOtherVelocity(velocityOf(shot), velocityOf(missed)) &&
-    Math.abs(missedRad) < leastMissRad()
-  );
-}
-
-const isAsFar = ({ shot: { target } }: ShotResult, { distanceM }: UsedSolutionShotEvent['target']): boolean =>
-  target.distanceM > distanceM || isNearlyAt(target.distanceM, distanceM);
-
-/** A scope that is off misses at every distance, and a shot at the zero costs less than a velocity that was right. */
-function openZeroOf(
-  zero: ZeroOfLoad | null,
-  result: ShotResult,
-  hits: readonly ShotResult[],
-  isVelocityOpen: boolean,
-  isOfFlight: boolean,
-): VelocityDoubt['openZero'] {
-  if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
-  // A hit farther away tells of the zero, too.
-  const seenAt = heightSeenAt(zero) || (hits[0] ? firedAt(hits[0].shot) : '');
-  if (!seenAt) return 'never seen';
-  const missedAt = firedAt(result.shot);
-  if (seenAt > missedAt) return null;
-  // No velocity moves a group sideways.
-  if (missedBesideWindRad(result) !== 0) return 'moved';
-  // Of a load that never flew so far as calculated, a velocity is the likelier reason on the day of a hit, or where the miss is small.
-  const isFlightOpen = isVelocityOpen && !hits.some((hit) => isAsFar(hit, result.shot.target));
-  const isOfVelocity = isOfFlight || dayText(seenAt) === dayText(missedAt);
-  return isFlightOpen && isOfVelocity ? null : 'moved';
-}
-
-/** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */
-function heightSeenAt(zero: ZeroOfLoad | null): string {
-  if (zero?.state === 'hits') return zero.since;
-  const result = zero?.state === 'misses' ? zero.result : zero?.inOpenWind;
-  return result && 'shot' in result ? firedAt(result.shot) : '';
-}
 
 /** Beside a solution, where the clicks that would have hit stand already. */
 export function unmeasuredText(doubt: VelocityDoubt): string {

@@ -5,6 +5,7 @@ import { daysShot, shotOn } from '../../../records/names/session-words';
 import type { RifleProfile } from '../../../records/record-types';
 import type { ShotTime } from '../../../records/rifle/barrel';
 import type { MountedChange } from '../../../records/rifle/mounted-since';
+import { isFiredSince } from '../../../records/rifle/mounted-then';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { isDay, nowAfter } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -34,12 +35,14 @@ export interface Shooting {
   /** The earliest time that it may have been, and the latest. */
   from: string;
   until: string;
+  /** It was shot with what came on at that change, as far as anybody knows. */
+  isWithNew: boolean;
 }
 
 const momentOf = (time: string, hour: string): string =>
   isDay(time) ? new Date(`${time}T${hour}`).toISOString() : time;
 
-function shootingOf({ name, times }: Fired): Shooting[] {
+function shootingOf({ name, times }: Fired): Omit<Shooting, 'isWithNew'>[] {
   const from = times.map(({ at: [first], since, savedAt }) =>
     first ? momentOf(first, '00:00') : (since ?? savedAt),
   );
@@ -54,17 +57,21 @@ type Shots = Pick<LocalData, 'calibration' | 'chronographSessions' | 'loads'>;
 
 /** All that was shot with a rifle between the changes before and after this one, the latest last. Every shot stands there by itself. */
 export function shotAround(
-  { id }: RifleProfile,
-  { parts, before, next }: MountedChange,
+  rifle: RifleProfile,
+  change: MountedChange,
   { calibration, chronographSessions, loads }: Shots,
   runs: readonly Fired[] = [],
 ): Shooting[] {
-  const isAround = ({ until }: Shooting) => until > before && (!next || until < next);
+  const { parts, before, since, next } = change;
+  const isAround = ({ until }: Pick<Shooting, 'until'>) => until > before && (!next || until < next);
   const shots = calibration.shotEvents
-    .filter(({ snapshot }) => snapshot.rifle.id === id)
-    .map((shot) => ({ name: 'Shot', shot, from: shot.usedAt, until: shot.usedAt }))
+    .filter(({ snapshot }) => snapshot.rifle.id === rifle.id)
+    .map((shot) => ({
+      ...{ name: 'Shot', shot, from: shot.usedAt, until: shot.usedAt },
+      isWithNew: isFiredSince(shot, change, rifle),
+    }))
     .filter((each) => isAround(each) && !isMistake(calibration, each.shot.id));
-  const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
+  const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === rifle.id ? load.id : [])));
   const sessions = chronographSessions.filter(
     (session) =>
       ofRifle.has(session.loadId) &&
@@ -73,7 +80,7 @@ export function shotAround(
       (daysShot(session).length > 0 || !shotOn(session)),
   );
   // Of these, nobody has said the hour: beside a shot of the same day they would leave open which scope that had.
-  const isToldByShot = ({ from, until }: Shooting) =>
+  const isToldByShot = ({ from, until }: Pick<Shooting, 'from' | 'until'>) =>
     !parts.includes('barrel') && shots.some((shot) => from <= shot.until && shot.until <= until);
   const measured = sessions.flatMap((session) => {
     const times = [{ savedAt: session.createdAt ?? '', at: daysShot(session) }];
@@ -82,9 +89,9 @@ export function shotAround(
       session,
     }));
   });
-  const others = [...measured, ...runs.flatMap(shootingOf)].filter(
-    (each) => isAround(each) && !isToldByShot(each),
-  );
+  const others = [...measured, ...runs.flatMap(shootingOf)]
+    .filter((each) => isAround(each) && !isToldByShot(each))
+    .map((each) => ({ ...each, isWithNew: each.until >= since }));
   return [...shots, ...others].sort((one, other) => one.until.localeCompare(other.until));
 }
 

@@ -57,7 +57,7 @@ test.each<
         calibration: shooter.ledger,
       };
       const question = scopeQuestion(document, each);
-      expect(question && { count: question.count, isLikely: question.isLikely }).toEqual(asked);
+      expect(question && { count: question.count, isLikely: !!question.isLikely }).toEqual(asked);
       if (!question) continue;
       const around = shotAround(question.rifle, question.change, document);
       const since = onSince(around[1], around, question.change);

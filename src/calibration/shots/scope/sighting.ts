@@ -54,7 +54,7 @@ export function lastShotWithOther(ledger: CalibrationLedger, rifleId: string, mo
     (shot) => shot.rifleId === rifleId && !isSameMounted(shot, mounted),
   );
   const { remountedAt = last?.at } = mounted;
-  // Another phone may not have heard yet of what was changed: its later shots were fired with these.
+  // Another phone may not have heard yet of what was changed: its later shots end nothing that was seen with these.
   return last && remountedAt && remountedAt < last.at ? remountedAt : (last?.at ?? '');
 }
 

@@ -2,7 +2,8 @@ import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { isScopeShared, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
-import { asFired } from '../../../records/rifle/mounted-since';
+import { asFired } from '../../../records/rifle/mounted-then';
+import { justBefore } from '../../../shared/times';
 import type { KnownZeroing, Zeroing } from '../zero/zeroing';
 
 type Held = Pick<LocalData, 'rifles' | 'calibration'>;
@@ -43,8 +44,7 @@ export function unwrittenMoves({ rifles, calibration }: Held, told: readonly Kno
       places.set(scopePart, { rifleId, alike: nowAlike });
       const isKnown = isNew || before === rifleId || [before, rifleId].every((id) => nowAlike.includes(id));
       if (isKnown) return [];
-      const justBefore = new Date(Date.parse(at) - 1).toISOString();
-      const putOn = { rifleId, loadId: '', scopePart, zeroDistanceM, at: justBefore };
+      const putOn = { rifleId, loadId: '', scopePart, zeroDistanceM, at: justBefore(at) };
       return [{ ...putOn, isNew: true, isPutOn: true, isSeen: true }];
     });
 }

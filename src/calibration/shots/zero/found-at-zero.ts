@@ -269,3 +269,15 @@ export function lastHit(document: Held, { rifleId, loadId }: ZeroedPair): HitAtZ
   if (word && word.at > (result?.shot.usedAt ?? '')) return hitOfWord(word);
   return result && isHitAtZero(result.missingClicks) ? hitOfShot(result) : undefined;
 }
+
+/** When any load of a rifle was last known to hit at its zero, by a shot or its owner’s word: the scope was not off by then. Empty where none was. */
+export function lastHitWithAny(document: Held, solution: ZeroedPair): string {
+  const sighting = sightingOf(document, solution);
+  const words = toldZeroings(document)
+    .filter((said) => said.rifleId === solution.rifleId && said.loadId && isSameSighting(said, sighting))
+    .map(({ at, saidAt = at }) => saidAt);
+  const hits = resultsWithScope(document, solution)
+    .filter(({ missingClicks }) => isHitAtZero(missingClicks))
+    .map(({ shot }) => firedAt(shot));
+  return [...words, ...hits].sort().at(-1) ?? '';
+}

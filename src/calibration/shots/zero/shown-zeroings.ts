@@ -6,6 +6,7 @@ import type { RifleProfile } from '../../../records/record-types';
 import { mountedOn, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
 import { sightOf } from '../../../records/rifle/sight';
 import { rememberedFor } from '../../../shared/remembered';
+import { justBefore } from '../../../shared/times';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
@@ -96,7 +97,7 @@ function shownZeroings(
     if (!flown) continue;
     const turn = zeroingOf(flown, rifle, result, knownUntil(results, result));
     // That shot counts from the next zero.
-    const at = new Date(Date.parse(turn.at) - 1).toISOString();
+    const at = justBefore(turn.at);
     shown.push({ ...turn, at });
     words.push({ ...turn, at });
     words.sort(byTime);

@@ -56,9 +56,9 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }
 
-/** The result by which the scope may have been knocked, whichever load it was shot with. */
+/** The result at the zero by which the scope may have been knocked, whichever load it was shot with. */
 export const knockOf = (zero: ZeroOfLoad | null): ShotResult | undefined =>
-  zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result : undefined;
+  zero?.state === 'unknown' && zero.turn?.isKnocked && !zero.turn.isFarther ? zero.turn.result : undefined;
 
 /** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
 export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {

@@ -40,6 +40,8 @@ export type ZeroOfLoad =
       dialledSince?: ShotResult;
       /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
       hitUntil?: string;
+      /** A shot since speaks for a scope that was knocked. */
+      turn?: SeenTurn;
     }
   | {
       state: 'unknown';

@@ -1,4 +1,5 @@
 import { dialText } from '../../../ballistics/dial-text';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { nameAmong } from '../../../records/names/name-among';
@@ -12,26 +13,44 @@ import { distanceText } from '../../../shared/units';
 import { withChosenUnits } from '../../../shared/units-in-text';
 import { counted, listed } from '../../../shared/words';
 import { disputedResults, type ShotResult } from '../../ledger/shot-results';
+import { doubtOfMiss } from '../learned/learned-miss';
+import { isOfKnock } from '../learned/velocity-doubt';
 import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
 import type { HitAtZero } from './found-at-zero';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
+import { toldZero } from './told-zero';
+import { wasTurnedWrongWay } from './turned-wrong-way';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { ZeroResult } from './zero-results';
 import type { SeenTurn } from './zeroing';
 
 /** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
-export function zeroText(document: LocalData, solution: ZeroedPair): string {
-  const zero = zeroOfLoad(document, solution);
-  if (!zero || zero.state === 'hits') return '';
-  return withChosenUnits(doubtText(document, solution, zero), document.settings);
+export const zeroText = (document: LocalData, solution: ZeroedPair): string =>
+  textOf(document, solution, toldZero(document, solution));
+
+/** The same beside news that tell already what this load itself has done farther away, with the way to the zero. */
+export function zeroTextBesideNews(document: LocalData, solution: BallisticSolution): string {
+  const zero = toldZero(document, solution);
+  const turn = zero && 'turn' in zero ? zero.turn : undefined;
+  const doubt = turn?.isFarther && isWith(solution, turn.result) ? doubtOfMiss(document, solution) : null;
+  return textOf(document, solution, doubt && isOfKnock(doubt) ? zeroOfLoad(document, solution) : zero);
 }
+
+const textOf = (document: LocalData, solution: ZeroedPair, zero: ZeroOfLoad | null): string =>
+  zero && zero.state !== 'hits'
+    ? withChosenUnits(doubtText(document, solution, zero), document.settings)
+    : '';
+
+const isWith = ({ loadId }: Pick<ZeroedPair, 'loadId'>, { shot }: ShotResult): boolean =>
+  shot.snapshot.load.id === loadId;
 
 /** Whether the scope was put on or knocked since anybody knew of a zero, or turned by a result that was mistyped: until it is zeroed, no clicks are worth anything. */
 export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
-  const zero = zeroOfLoad(document, solution);
+  const zero = toldZero(document, solution);
+  if (zero?.state === 'misses') return !!zero.turn;
   return (
     zero?.state === 'unknown' &&
     zero.hitting.length === 0 &&
@@ -45,7 +64,7 @@ export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
 
 /** Whether the scope is zeroed with another load, and only that tells where this one hits. */
 export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolean {
-  const zero = zeroOfLoad(document, solution);
+  const zero = toldZero(document, solution);
   if (zero?.state === 'misses') {
     const { result, word } = zero;
     return 'knocked' in result ? result.isUnseen : 'zeroedWith' in result && !word;
@@ -55,21 +74,21 @@ export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolea
 
 /** Whether only a dial tells that its miss at the zero still holds, which clicks have in them: the scope may have been zeroed since. */
 export function isMissOnlyDialled(document: LocalData, solution: ZeroedPair): boolean {
-  const zero = zeroOfLoad(document, solution);
+  const zero = toldZero(document, solution);
   return zero?.state === 'misses' && !zero.word && !zero.isKnownBefore && !!zero.dialledSince;
 }
 
 /** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
 export function countFromText(document: LocalData, solution: ZeroedPair): string {
   const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);
-  return zeroOfLoad(document, solution)?.state === 'misses'
+  return toldZero(document, solution)?.state === 'misses'
     ? `Count from 0 on the turrets’ scales, not from where this load hits at ${zero}.`
     : `Count from your ${zero} zero, not from the turret’s stop.`;
 }
 
 /** "hit on 30 December", "hit within 1 click on 30 December": no more than was seen or said. */
 export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
-  const zero = zeroOfLoad(document, solution);
+  const zero = toldZero(document, solution);
   if (zero?.state !== 'hits') return '';
   return zero.isSaid ? `hits by your word of ${dayText(zero.since)}` : `${seenHit(zero)} ${whenHit(zero)}`;
 }
@@ -91,14 +110,18 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, hitUntil, dialledSince } = zero;
-    const open = dialledSince
-      ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
-      : hitUntil
-        ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
-        : 'Zeroed since?';
+    const { result, word, hitUntil, dialledSince, turn } = zero;
+    const open =
+      'shot' in result && wasTurnedWrongWay(document, result)
+        ? `${TURNED_WRONG_WAY} Zeroed since?`
+        : dialledSince
+          ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
+          : hitUntil
+            ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+            : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
-    return `${missAtZeroText(document, solution, result)} ${since}`;
+    const told = `${missAtZeroText(document, solution, result)} ${since}`;
+    return turn ? `${told} ${turnText(document, turn)}` : told;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
@@ -119,7 +142,7 @@ function doubtText(
     `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
     otherMiss &&
       `${missText(otherMiss, true)} That was with ${loadOfShot(document, otherMiss)}: the scope may be off.`,
-    turn?.isKnocked && `${knockedText(document, turn)} ${MAY_BE_KNOCKED}`,
+    turn?.isKnocked && knockedText(document, turn),
   ]
     .filter(Boolean)
     .join(' ');
@@ -144,8 +167,9 @@ function changeSinceZeroed({
 const scopeThere = (isWithoutIt: boolean): string => (isWithoutIt ? 'the scope' : 'a scope of this name');
 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
-function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn): string {
-  if (isKnocked) return `Since then ${knockedText(document, { result })} ${MAY_BE_KNOCKED}`;
+function turnText(document: LocalData, turn: SeenTurn): string {
+  const { missed, result, isKnocked } = turn;
+  if (isKnocked) return `Since then ${knockedText(document, turn)}`;
   const { rifles } = document;
   const { rifle } = result.shot.snapshot;
   if (!missed) {
@@ -161,10 +185,24 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
   return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} ${then}. Zeroed since?`;
 }
 
-const MAY_BE_KNOCKED = 'The scope may have been knocked.';
+const MISSES_THERE = ', which had hit there, misses';
 
-const knockedText = (document: LocalData, { result }: Pick<SeenTurn, 'result'>): string =>
-  `${loadOfShot(document, result)}, which had hit there, misses: ${hitText(result, true)} ${whenFiredText(result.shot)}.`;
+/** What speaks for a knock, and whether a scope that was turned the wrong way explains it. */
+function knockedText(document: LocalData, turn: SeenTurn): string {
+  const { result, isFarther } = turn;
+  const missed = isFarther
+    ? ` went elsewhere than calculated at ${result.shot.target.distanceM} m`
+    : MISSES_THERE;
+  const cause = wasTurnedWrongWay(document, result) ? TURNED_WRONG_WAY : 'The scope may have been knocked.';
+  return `${missedText(document, result, missed)} ${cause}`;
+}
+
+const missedText = (document: LocalData, result: ShotResult, missed: string): string =>
+  `${loadOfShot(document, result)}${missed}: ${hitText(result, true)} ${whenFiredText(result.shot)}.`;
+
+/** Whoever doesn’t hear that turns the next clicks the wrong way, too. */
+export const TURNED_WRONG_WAY =
+  'The miss before has doubled: the scope was turned the wrong way, or knocked.';
 
 function loadOfShot(document: LocalData, { shot }: ShotResult): string {
   const { load } = shot.snapshot;
@@ -191,7 +229,7 @@ function sinceKnockText(
   const zero = `${solution.inputs.zeroDistanceM} m`;
   const loadName = loadNameIn(document, solution);
   const asOther = isUnseen ? `, if it hits where ${loadOfShot(document, knocked)} does` : '';
-  return `At ${zero}, ${knockedText(document, { result: knocked })} By that, ${loadName} needs ${dialText(elevation, wind)} there${asOther}.`;
+  return `At ${zero}, ${missedText(document, knocked, MISSES_THERE)} By that, ${loadName} needs ${dialText(elevation, wind)} there${asOther}.`;
 }
 
 function besideOtherText(
@@ -210,7 +248,7 @@ export function zeroToSend(
   load: LoadProfile,
 ): ZeroOfFile | undefined {
   const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
-  const zero = zeroOfLoad(document, pair);
+  const zero = toldZero(document, pair);
   const round = drivenOf(load);
   const result = zero && 'result' in zero ? zero.result : undefined;
   const shown = result && 'shot' in result ? result.shot : undefined;

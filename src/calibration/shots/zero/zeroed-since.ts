@@ -4,6 +4,7 @@ import type { Dialogs } from '../../../platform/dialogs';
 import { isSameMounted, mountedOn, scopePartOf } from '../../../records/rifle/mounted';
 import { dayFiredText } from '../../../records/shot-time';
 import { grouped } from '../../../shared/grouped';
+import { justBefore } from '../../../shared/times';
 import { counted } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
@@ -46,7 +47,7 @@ export function outingsSinceZero(document: LocalData, solution: ZeroedPair): rea
   return [...grouped(shots, dayFiredText).values()]
     .flatMap((ofDay) => {
       const since = ofDay.filter(({ usedAt }) => usedAt > last);
-      const before = since[0] && new Date(Date.parse(since[0].usedAt) - 1).toISOString();
+      const before = since[0] && justBefore(since[0].usedAt);
       return before && before > last ? [{ before, shots: since }] : [];
     })
     .reverse();

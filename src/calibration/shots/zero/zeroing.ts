@@ -8,7 +8,7 @@ import {
   scopeSince,
   scopesPutOn,
 } from '../../../records/rifle/mounted';
-import { asSaid } from '../../../records/rifle/mounted-since';
+import { asSaid } from '../../../records/rifle/mounted-then';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { isNearlyAt } from '../../../shared/near';
 import { preferStored } from '../../../shared/prefer-stored';
@@ -68,6 +68,8 @@ export interface SeenTurn {
   result: ShotResult;
   /** It misses, and had hit: the scope may have been knocked, and nobody has zeroed it since. */
   isKnocked?: boolean;
+  /** That was away from the zero: by how much the scope is off, only a shot there tells. */
+  isFarther?: boolean;
 }
 
 /** A zeroing that its owner tells of, or that shots speak for. */

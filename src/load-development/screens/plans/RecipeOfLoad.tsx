@@ -1,11 +1,10 @@
 import { useMemo } from 'react';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
-import { ownNote } from '../../../records/app-notes';
 import { knownCharge } from '../../../records/charges/known-charge';
 import { notedText, quotesIn } from '../../../records/charges/noted-rounds';
 import { nameAmong } from '../../../records/names/name-among';
-import { textOf } from '../../../shared/stored-values';
+import { toldNotes } from '../../../records/rounds/noted-lines';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
@@ -41,7 +40,7 @@ export function RecipeOfLoad({ place, isOff }: RecipeOfLoadProps) {
       .join(' · '),
   );
   if (isOff || told === '') return null;
-  const note = ownNote(textOf(load?.notes));
+  const note = load ? toldNotes(load) : '';
   return (
     <>
       <LdButton label={`AS IN ${name}: ${told}`} onPress={() => edit(enterParts(partsIn(shown())))} />

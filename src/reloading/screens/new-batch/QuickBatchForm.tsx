@@ -7,6 +7,7 @@ import { loadMadeSo } from '../../../records/charges/beside-own-loads';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile } from '../../../records/record-types';
+import { withLinesNoted } from '../../../records/rounds/noted-lines';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { readNumber } from '../../../shared/numbers';
@@ -88,7 +89,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     () => (held ? asHeldNow(held, now) : { recipe: now, compared: now }),
     [held, now],
   );
-  const seenLoad = useMemo(() => ({ ...load, ...recipe }), [load, recipe]);
+  const seenLoad = useMemo(() => withLinesNoted(load, { ...load, ...recipe }), [load, recipe]);
   const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
@@ -168,7 +169,10 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   useEffect(() => {
     if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
   }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
-  const otherRecipe = held && otherRecipeNotice(held, now);
+  // Whoever has typed a charge isn’t asked which one of their load it is.
+  const { powderChargeGrains } = typed.charge ? now : recipe;
+  const isOther = held && otherRecipeNotice({ ...held, recipe: { ...held.recipe, powderChargeGrains } }, now);
+  const otherRecipe = isOther && otherRecipeNotice(held, now);
   const bar = otherRecipe
     ? {
         error: otherRecipe,

@@ -50,6 +50,10 @@ interface Result {
   group: { centre: { verticalMm: number; horizontalMm: number } | null };
 }
 
+/** A result that was entered from a photo has its hundredths of a millimetre. */
+const isSameMm = (a: number | undefined, b: number | undefined) =>
+  a === b || (a !== undefined && b !== undefined && Math.abs(a - b) < 0.01);
+
 /** What a photo's measurement is to its shot: another phone's result may have been there first, or a later one corrects it. */
 export function standingOf(
   { shotEventIds, group }: Pick<TargetPhotoEvidence, 'shotEventIds' | 'group'>,
@@ -58,8 +62,8 @@ export function standingOf(
   const own = results.filter(
     ({ shotEventId, group: { centre } }) =>
       shotEventIds.includes(shotEventId) &&
-      centre?.verticalMm === group?.centre?.verticalHighMm &&
-      centre?.horizontalMm === group?.centre?.horizontalRightMm,
+      isSameMm(centre?.verticalMm, group?.centre?.verticalHighMm) &&
+      isSameMm(centre?.horizontalMm, group?.centre?.horizontalRightMm),
   );
   if (own.length === 0) return 'other';
   const isCorrected = ({ id }: Result) =>

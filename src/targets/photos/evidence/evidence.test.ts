@@ -122,7 +122,7 @@ test.each<[string, readonly ReviewStep[], string[]]>([
 });
 
 test('what was measured on the paper counts before the photo, which adds the rest', () => {
-  const { group } = judge([...all, ...holes([110, 153.5]), measured({ meanRadiusMm: 7 })]);
+  const { group } = judge([...all, ...holes([105, 160]), measured({ meanRadiusMm: 7 })]);
   expect(group).toMatchObject({ source: 'manual_physical', shotCount: 5, size: { meanRadiusMm: 7 } });
   expect(group!.centre!.verticalHighMm).toBeCloseTo(0, 9);
   expect(group!.size!.extremeSpreadMm).toBeCloseTo(10, 9);
@@ -156,7 +156,7 @@ test('a photo with blockers is kept as a record, never as a calibration', () => 
 
 test('a low group is handed over as low', () => {
   const evidence = evidenceOf(photoOf(), {
-    draft: review([...without('add_shot_marker'), ...holes([105, 151.5])]),
+    draft: review([...without('add_shot_marker'), ...holes([100, 158])]),
   });
   const input = { evidence, observationId: 'o', shotEventId: 'shot-1', observedAt: evidence.finalizedAt };
   const { evidence: impact, group } = targetPhotoEvidenceToDopeObservation(input);

@@ -17,12 +17,14 @@ interface PointSource {
 
 interface ActionFields {
   confirm_orientation: { rotationDeg: PhotoRotation; mirrored?: boolean };
+  clear_orientation: object;
   set_fiducial: { corner: FiducialCorner; pixel: PixelPoint } & Pick<PointSource, 'sourceProposalId'>;
   confirm_print_scale: {
     measuredHorizontalMm: number;
     measuredVerticalMm: number;
     toleranceMm?: number | null;
   };
+  clear_print_scale: object;
   add_ai_proposal: { proposal: TargetPhotoAiProposal };
   confirm_boundary: { points: Boundary };
   confirm_aim_point: { pixel: PixelPoint } & PointSource;
@@ -57,6 +59,8 @@ const EFFECTS: Effects = {
       orientation: { topConfirmed: true, rotationDeg, mirrored: mirrored === true, ...confirmation },
     };
   },
+
+  clear_orientation: () => ({ orientation: null }),
 
   set_fiducial({ fiducials }, { corner, pixel, sourceProposalId }, confirmation) {
     const fiducial = {
@@ -95,6 +99,8 @@ const EFFECTS: Effects = {
       },
     };
   },
+
+  clear_print_scale: () => ({ printScale: null }),
 
   add_ai_proposal({ aiProposals }, { proposal }) {
     if (aiProposals.some(({ id }) => id === proposal.id)) {

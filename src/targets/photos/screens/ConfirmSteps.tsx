@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Keyboard, Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
+import { isSameContent } from '../../../shared/same-content';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { NumberField } from '../../../ui/NumberField';
@@ -28,14 +29,21 @@ interface StepProps {
   draft: TargetPhotoReviewDraft;
 }
 
+// Whoever changes what was confirmed ends that: else the old value would go on counting beside the new one.
+
 export function OrientationStep({ draft: { orientation } }: StepProps) {
   const { review } = useSubject(createTargetPhotos);
-  const [chosen, setChosen] = useState<{ rotation?: string; mirrored?: string }>({});
-  const { rotation, mirrored } = {
-    rotation: String(orientation?.rotationDeg ?? 0),
-    mirrored: orientation?.mirrored ? 'yes' : 'no',
-    ...chosen,
-  };
+  const [chosen, setChosen] = useState({ rotation: '0', mirrored: 'no' });
+  const shown = orientation
+    ? { rotation: String(orientation.rotationDeg), mirrored: orientation.mirrored ? 'yes' : 'no' }
+    : chosen;
+  const { rotation, mirrored } = shown;
+  function choose(change: Partial<typeof shown>) {
+    const next = { ...shown, ...change };
+    if (isSameContent(next, shown)) return;
+    setChosen(next);
+    if (orientation) review({ type: 'clear_orientation' });
+  }
   const confirm = () =>
     review({
       type: 'confirm_orientation',
@@ -55,7 +63,7 @@ export function OrientationStep({ draft: { orientation } }: StepProps) {
       <ChoiceRow
         choices={ROTATIONS}
         label="Rotation"
-        onChange={(choice) => setChosen({ ...chosen, rotation: choice })}
+        onChange={(choice) => choose({ rotation: choice })}
         value={rotation}
       />
       <Text style={textStyles.smallMuted}>
@@ -65,7 +73,7 @@ export function OrientationStep({ draft: { orientation } }: StepProps) {
       <ChoiceRow
         choices={MIRRORED}
         label="Mirror"
-        onChange={(choice) => setChosen({ ...chosen, mirrored: choice })}
+        onChange={(choice) => choose({ mirrored: choice })}
         value={mirrored}
       />
       <Button label="CONFIRM TOP / ROTATION / MIRROR" onPress={confirm} />
@@ -82,9 +90,14 @@ export function PrintScaleStep({ draft: { printScale }, original }: Pick<OpenRev
   const { review } = useSubject(createTargetPhotos);
   const known = useDocument(({ targetPhotoWorkspace }) => knownScale(targetPhotoWorkspace, original));
   const [typed, setTyped] = useState<Partial<Record<(typeof BARS)[number][0], number | null>>>({});
-  const bars = { measuredHorizontalMm: 100, measuredVerticalMm: 100, ...(printScale ?? known), ...typed };
+  const bars = { measuredHorizontalMm: 100, measuredVerticalMm: 100, ...known, ...typed, ...printScale };
   const { measuredHorizontalMm, measuredVerticalMm } = bars;
   const confirmed = soundScale(printScale);
+  function enter(bar: keyof typeof typed, mm: number | null) {
+    if (mm === bars[bar]) return;
+    setTyped({ measuredHorizontalMm, measuredVerticalMm, [bar]: mm });
+    if (printScale) review({ type: 'clear_print_scale' });
+  }
   function confirm() {
     // A field asks once it is left, and a press alone leaves none on the phone.
     Keyboard.dismiss();
@@ -111,7 +124,7 @@ export function PrintScaleStep({ draft: { printScale }, original }: Pick<OpenRev
             <NumberField
               doubt={barDoubt}
               label={label}
-              onChangeValue={(mm) => setTyped({ ...typed, [bar]: mm })}
+              onChangeValue={(mm) => enter(bar, mm)}
               suffix={MEASURED_IN}
               value={bars[bar]}
             />

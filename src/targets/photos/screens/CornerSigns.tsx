@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '../../../ui/styles/text';
 import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
-import { CORNER_SIGNS } from '../before-save';
+import { CORNER_SIGNS, SIGN_CUT_OFF } from '../before-save';
 import { MARK_COLORS } from './mark-colors';
 
 const ROWS = [
@@ -12,20 +12,23 @@ const ROWS = [
 
 /** What to mark in the corners, in words and on a small sheet. */
 export const CornerSigns = () => (
-  <View style={styles.row}>
-    <View aria-hidden style={styles.paper}>
-      {ROWS.map((signs) => (
-        <View key={signs[0]} style={styles.signs}>
-          {signs.map((sign) => (
-            <Text allowFontScaling={false} key={sign} style={styles.sign}>
-              {sign}
-            </Text>
-          ))}
-        </View>
-      ))}
+  <>
+    <View style={styles.row}>
+      <View aria-hidden style={styles.paper}>
+        {ROWS.map((signs) => (
+          <View key={signs[0]} style={styles.signs}>
+            {signs.map((sign) => (
+              <Text allowFontScaling={false} key={sign} style={styles.sign}>
+                {sign}
+              </Text>
+            ))}
+          </View>
+        ))}
+      </View>
+      <Text style={[textStyles.cardBody, styles.words]}>{CORNER_SIGNS}</Text>
     </View>
-    <Text style={[textStyles.cardBody, styles.words]}>{CORNER_SIGNS}</Text>
-  </View>
+    <Text style={textStyles.cardBody}>{SIGN_CUT_OFF}</Text>
+  </>
 );
 
 const styles = StyleSheet.create({

@@ -7,6 +7,7 @@ import { onTargetInChosenUnits } from '../../../shared/units-in-text';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { createSeenTexts } from '../../../ui/form/chosen-units';
 import {
+  entriesOf,
   firstGroupEntries,
   type GroupEntries,
   groupQuestion,
@@ -27,11 +28,19 @@ const fieldsIn = (unit: string) =>
     ['meanRadius', `Mean radius ${unit}`, 'decimal-pad'],
   ] as const;
 
-export function ManualGroupStep({ open }: { open: OpenReview }) {
+interface ManualGroupStepProps {
+  open: OpenReview;
+  /** What was typed and isn't confirmed. */
+  typed: Partial<GroupEntries>;
+  onType: (entries: Partial<GroupEntries>) => void;
+}
+
+export function ManualGroupStep({ open, typed, onType }: ManualGroupStepProps) {
   const { draft } = open;
-  const [typed, setTyped] = useState<Partial<GroupEntries>>({});
+  const confirmed = draft.manualGroupMeasurement;
   /** In millimetres, whichever unit is chosen before they are confirmed. */
-  const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...typed };
+  const measured = confirmed ? entriesOf(confirmed) : typed;
+  const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...measured };
   const [seenTexts] = useState(() => createSeenTexts());
   const { dialogs } = useCore().platform;
   const { review } = useSubject(createTargetPhotos);
@@ -40,6 +49,11 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
   const unit = chosen?.name ?? MEASURED_IN;
   const seenAs = (field: keyof GroupEntries) =>
     field === 'shotCount' ? { unitName: undefined } : { unit: chosen, unitName: unit };
+
+  function enter(field: keyof GroupEntries, text: string) {
+    onType({ ...measured, [field]: seenTexts.entered(seenAs(field), field, text) });
+    if (confirmed) review({ type: 'clear_manual_group' });
+  }
 
   function confirm() {
     const measurement = measurementOf(entries);
@@ -64,9 +78,7 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
     >
       <Entries
         fields={fieldsIn(unit)}
-        onEnter={(field, text) =>
-          setTyped({ ...typed, [field]: seenTexts.entered(seenAs(field), field, text) })
-        }
+        onEnter={enter}
         textOf={(field) => seenTexts.shown(seenAs(field), field, entries[field])}
         unit={unit}
       />
@@ -77,10 +89,13 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />
-        {draft.manualGroupMeasurement && (
+        {confirmed && (
           <Button
             label="CLEAR OVERRIDE"
-            onPress={() => review({ type: 'clear_manual_group' })}
+            onPress={() => {
+              onType({});
+              review({ type: 'clear_manual_group' });
+            }}
             style={buttonStyles.buttonGrow}
             variant="danger"
           />

@@ -7,7 +7,7 @@ import { Button } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { textStyles } from '../../../ui/styles/text';
-import { SIGN_QUESTIONS } from '../before-save';
+import { signQuestion } from '../before-save';
 import type { SignDoubt } from '../corner-signs';
 import { marksOf } from '../marks';
 import type { OpenReview } from '../open-review';
@@ -63,7 +63,7 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
       )}
       {signs && signs !== 'unchecked' && (
         <Text accessibilityRole="alert" style={recordStyles.warning}>
-          {SIGN_QUESTIONS[signs].message}
+          {signQuestion(signs, original).message}
         </Text>
       )}
       <ShotRows draft={draft} isPhotoHere={!!address} onPhotoDue={showPhoto} />

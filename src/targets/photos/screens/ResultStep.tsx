@@ -10,6 +10,7 @@ import { questionsBeforeSave } from '../before-save';
 import { areMarksWrong, type SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
+import { UNCONFIRMED_GROUP } from '../group-entries';
 import { type OpenReview, reviewResult } from '../open-review';
 import { byHandText, eligibilityTexts, type Measured, measuredTexts, roleNote } from '../review-texts';
 import { Step } from './Step';
@@ -28,31 +29,42 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-const SAVES_RESULT = 'Saves this group as the result of the shot, whatever that was fired for.';
+const SAVES_RESULT = 'Saves this group as the result of the shot.';
 const KEEPS_PHOTO = 'Keeps the photo only: the shot still has no result then.';
 const NOT_YET_A_RESULT = 'This group can’t be saved as the result of the shot yet.';
 
-/** `hasResult`: what the photo shows can't become the result of its shot any more. */
+interface FinishedReviewProps extends ResultStepProps {
+  /** What the photo shows can't become the result of its shot any more. */
+  hasResult: boolean;
+  /** A group that was measured on the paper is typed, and doesn't count yet. */
+  hasUnconfirmed: boolean;
+  signs: SignDoubt | null;
+}
+
 export function ResultStep({
   open,
   place,
   results,
   onFinished,
   hasResult,
+  hasUnconfirmed,
   signs,
-}: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null }) {
+}: FinishedReviewProps) {
   const core = useCore();
   const finalizeReview = useFinalize(results);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
-  const { isEligible, text, remedy } = eligibilityTexts(result, signs, draft);
+  const { isEligible, isSound, text, remedy } = eligibilityTexts(result, signs, open);
   const note = roleNote(shot, original.target);
   const byHand = areMarksWrong(signs) ? '' : byHandText(result, draft);
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
-    const questions = questionsBeforeSave(core.documents.latest(), open, signs);
+    const questions = [
+      ...(hasUnconfirmed ? [UNCONFIRMED_GROUP] : []),
+      ...questionsBeforeSave(core.documents.latest(), open, signs),
+    ];
     const finish = { use, confidence: confidence as EvidenceConfidence, questions };
     if (await finalizeReview(open, finish)) onFinished();
   }
@@ -94,13 +106,14 @@ export function ResultStep({
                 settled: results.settled?.(shot.id),
                 atZero: results.atZero?.(shot.id),
                 next: results.next?.(shot.id),
-                isOutdated: results.isPutAway?.(shot.id),
+                // Whoever dials by a doubtful group may do so before answering for it.
+                isOutdated: signs === 'aim' || results.isPutAway?.(shot.id),
               }
             }
           />
         )
       )}
-      <Text aria-live="polite" style={isEligible ? cardStyles.accepted : recordStyles.warning}>
+      <Text aria-live="polite" style={isSound ? cardStyles.accepted : recordStyles.warning}>
         {text}
       </Text>
       {remedy && <Text style={textStyles.cardBody}>{remedy}</Text>}

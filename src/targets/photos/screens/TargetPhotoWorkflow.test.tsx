@@ -15,6 +15,7 @@ import { withPrintedTargets } from '../printed-targets';
 import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
 import {
+  AIM,
   CODE,
   CORNER_STEPS,
   holes,
@@ -58,13 +59,13 @@ function openReview(
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review(steps)] }),
   });
-  device.platform.codeScanner.findCode = async () => CODE;
+  device.platform.codeScanner.findCodes = async () => [{ text: photo.target.qrPayload, middle: CODE }];
   const evidence = () => device.core.documents.latest().targetPhotoWorkspace.evidenceRecords;
   return { ...device, photo, evidence, open: () => act(async () => void renderIn(device.core, <Page />)) };
 }
 
 test('without its photo a review goes on with what was measured on the paper', async () => {
-  const { photo, open, shown, answer } = openReview(REVIEW_STEPS);
+  const { photo, open, shown, answer, evidence } = openReview(REVIEW_STEPS);
   await open();
   await screen.findByText(/This photo is not on this phone/);
   expect(screen.queryByLabelText('Target photo annotation surface')).toBeNull();
@@ -84,6 +85,13 @@ test('without its photo a review goes on with what was measured on the paper', a
   type('Centre +RIGHT / −LEFT mm', '51');
   await press('CONFIRM MANUAL MEASUREMENT');
   await act(async () => answer('CHANGE IT'));
+  // What was confirmed before doesn't count any more, and what is typed doesn't count yet.
+  screen.getByText('1 SHOTS · CONFIRMED MARKERS');
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  await act(async () => answer('LOOK AGAIN'));
+  expect(evidence()).toEqual([]);
+  type('Centre +RIGHT / −LEFT mm', '4');
+  await press('CONFIRM MANUAL MEASUREMENT');
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 
   await press('FINALIZE RECORD ONLY');
@@ -110,6 +118,25 @@ test('check bars that were measured in centimetres measure nothing until their o
   screen.getByText('✓ 100 mm horizontal, 99 mm vertical.');
   screen.getByText('Centre: 4.95 mm HIGH · 5.00 mm RIGHT');
   expect(shown).toEqual([]);
+});
+
+test('what is changed once it was confirmed counts only when it is confirmed again', async () => {
+  const { open } = openReview(REVIEW_STEPS);
+  await open();
+  screen.getByText('✓ 100 mm horizontal, 100 mm vertical.');
+  type('Horizontal bar', '97');
+  expect(screen.queryByText(/^✓ \d+ mm/)).toBeNull();
+  screen.getByText(/PRINT SCALE UNCONFIRMED/);
+  type('Vertical bar', '98');
+  await press('CONFIRM H + V SCALE');
+  screen.getByText('✓ 97 mm horizontal, 98 mm vertical.');
+
+  const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
+  choose('Rotation: 0°');
+  screen.getByText('✓ TOP points up, not mirrored.');
+  choose('Rotation: 90°');
+  expect(screen.queryByText(/^✓ TOP/)).toBeNull();
+  screen.getByText(/ORIENTATION UNCONFIRMED/);
 });
 
 test('a sheet that the printer shrank is so for each of its groups', async () => {
@@ -142,7 +169,7 @@ test('whoever chose yards measures the paper in inches, too, and changes no size
 test('a hole that was marked twice is asked about, and corrected later without marking all anew', async () => {
   const { core, open, evidence, answer } = openReview([
     ...REVIEW_STEPS,
-    { type: 'add_shot_marker', id: 'hole-2', pixel: mm(111, 144) },
+    { type: 'add_shot_marker', id: 'hole-2', pixel: mm(106, 150.5) },
   ]);
   await open();
   await press('FINALIZE RECORD ONLY');
@@ -165,7 +192,7 @@ test('a hole that was marked twice is asked about, and corrected later without m
 
 test('a group beside the aim at the zero tells nothing of the scope before the shooter has said how the wind was', async () => {
   const { core, open, answer } = openReview(
-    [...REVIEW_STEPS, { type: 'move_shot_marker', id: 'hole-1', pixel: mm(75, 148.5) }],
+    [...REVIEW_STEPS, { type: 'move_shot_marker', id: 'hole-1', pixel: mm(70, 155) }],
     undefined,
     { distanceM: 100, unmeasured: { examples: ['windSpeedKmh'], outdated: [] } },
   );
@@ -210,8 +237,9 @@ const UPSIDE_DOWN: Corners = {
   ...{ 'top-left': mm(201, 288), 'top-right': mm(9, 288) },
   ...{ 'bottom-left': mm(201, 9), 'bottom-right': mm(9, 9) },
 };
-const marked = (corners: Corners, rotationDeg: 0 | 180 = 0): ReviewStep[] => [
+const marked = (corners: Corners, rotationDeg: 0 | 180 = 0, aim = AIM): ReviewStep[] => [
   { type: 'confirm_orientation', rotationDeg },
+  { type: 'confirm_aim_point', pixel: aim },
   ...Object.entries(corners).map(
     ([corner, pixel]): ReviewStep => ({ type: 'set_fiducial', corner: corner as FiducialCorner, pixel }),
   ),
@@ -222,7 +250,7 @@ test.each([
   [
     'as if the sheet weren’t upside down',
     CORNER_STEPS,
-    marked(UPSIDE_DOWN, 180),
+    marked(UPSIDE_DOWN, 180, mm(210 - 100, 297 - 155)),
     mm(210 - 186, 297 - 22),
     /ON EACH OTHER’S SIGNS/,
   ],
@@ -256,7 +284,7 @@ test.each([
 
 test('where the code can’t be found, the user says whether the corner marks are right', async () => {
   const { platform, open, evidence, answer } = openReview(REVIEW_STEPS);
-  platform.codeScanner.findCode = async () => null;
+  platform.codeScanner.findCodes = async () => [];
   await open();
   screen.getByText(/can’t check the four corner marks/);
   await press('FINALIZE CALIBRATION CANDIDATE');
@@ -279,8 +307,7 @@ test('where one phone has found the code, another one without the photo asks nob
   const picked = { uri, width: 2100, height: 2970, fileName: '', mediaType: 'image/jpeg' };
   platform.photos.pick = async () => picked;
   const { qrPayload } = photoOf(shot).target;
-  platform.codeScanner.readCodes = async () => [qrPayload];
-  platform.codeScanner.findCode = async () => CODE;
+  platform.codeScanner.findCodes = async () => [{ text: qrPayload, middle: CODE }];
   const photos = core.subject(createTargetPhotos);
   await photos.capture('library', shot);
   await photos.resolveQr('');
@@ -289,7 +316,7 @@ test('where one phone has found the code, another one without the photo asks nob
 
   const { calibration, targetPhotoWorkspace } = JSON.parse(JSON.stringify(core.documents.latest()));
   const other = signedInApp({ calibration, targetPhotoWorkspace });
-  other.platform.codeScanner.findCode = () => Promise.reject(new Error('No such file.'));
+  other.platform.codeScanner.findCodes = () => Promise.reject(new Error('No such file.'));
   await act(async () => void renderIn(other.core, <Page selectedShot={shot} />));
   // Nobody is asked again what was answered before.
   await press('GIVE THE SHOT THIS RESULT');
@@ -330,7 +357,10 @@ test('a tracking sheet tells how far the turret moves, and corrects no zero', as
     [79, 107],
     [130.4, 209.2],
   ] as const;
-  const { open, shown } = openReview([...withoutHoles, ...holes(...box)], 'scope-tracking');
+  const { open, shown } = openReview(
+    [...withoutHoles, { type: 'confirm_aim_point', pixel: mm(100, 205) }, ...holes(...box)],
+    'scope-tracking',
+  );
   await open();
   screen.getByText(/^From the lower holes up to 3 and 4: 102\.1 mm, as far as 4\.7 clicks/);
   screen.getByText(/^From 3 across to 4: 102\.0 mm/);
@@ -356,18 +386,16 @@ async function choosePhoto(codeOf: (shot: { id: string; targetId: string }) => s
     fileName: '',
     mediaType: 'image/jpeg',
   });
-  platform.codeScanner.readCodes = async () => [codeOf(shot)];
+  platform.codeScanner.findCodes = async () => [{ text: codeOf(shot), middle: null }];
   renderIn(core, <Page selectedShot={shot} />);
   await press('CHOOSE PHOTO');
   return core;
 }
 
-test('the code of the shot’s own sheet leaves one press', async () => {
+test('a photo with the code of the shot’s own sheet is measured at once', async () => {
   await choosePhoto((shot) => photoOf(shot).target.qrPayload);
-  await screen.findByText(/^The code on the photo says that it is the sheet of your shot/);
-  expect(screen.queryByLabelText(/^Type the TARGET ID/)).toBeNull();
-  await press('RESOLVE QR');
   await screen.findByText(/· 300 m review$/);
+  expect(screen.queryByRole('button', { name: 'RESOLVE QR' })).toBeNull();
 });
 
 test('the photo of a load development target says that it isn’t measured, and leads to where its group is entered', async () => {

@@ -18,6 +18,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
 import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
+import { type GroupEntries, isMeasured } from '../group-entries';
 import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
 import { NO_SHEET, otherHolesText, UNNAMED_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
@@ -26,12 +27,13 @@ import { otherPaperText } from '../swapped-sheet';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
-import { EvidenceHistory, evidenceTitle } from './EvidenceHistory';
+import { evidenceTitle } from './EvidenceCard';
+import { EvidenceHistory } from './EvidenceHistory';
 import { ManualGroupStep } from './ManualGroupStep';
 import { MarksStep } from './MarksStep';
 import { ResolveTarget } from './ResolveTarget';
 import { ResultStep, type ResultStepProps } from './ResultStep';
-import { useSheetCode } from './use-sheet-code';
+import { useSheetCodes } from './use-sheet-codes';
 
 export interface TargetPhotoWorkflowProps {
   /** As the page shows it. */
@@ -79,7 +81,15 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
         <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} results={results} />
       )}
       {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
-      {open && <Review onFinished={showOutcome} open={open} place={resultStep} results={results} />}
+      {open && (
+        <Review
+          key={open.draft.id}
+          onFinished={showOutcome}
+          open={open}
+          place={resultStep}
+          results={results}
+        />
+      )}
       {draft && (
         <Button label="DELETE THIS REVIEW" onPress={() => photos.deleteReview(showOutcome)} variant="ghost" />
       )}
@@ -186,8 +196,8 @@ function Review(props: ResultStepProps) {
     withChosenUnits(otherHolesText(document, shot, original), settings),
   );
   const otherPaper = otherPaperText(original);
-  const code = useSheetCode(original);
-  const signs = signDoubt(original.target, draft.fiducials, code);
+  const [typedGroup, setTypedGroup] = useState<Partial<GroupEntries>>({});
+  const signs = signDoubt(original.target, draft, useSheetCodes(original));
   const { rifle, load } = shot.snapshot;
   return (
     <>
@@ -209,11 +219,16 @@ function Review(props: ResultStepProps) {
           This shot has its result already, so this review can only be saved as RECORD ONLY. {WAY_TO_CORRECT}
         </Text>
       )}
-      <OrientationStep draft={draft} key={`top ${draft.id}`} />
+      <OrientationStep draft={draft} />
       <MarksStep draft={draft} original={original} otherHoles={otherHoles} signs={signs} />
-      <PrintScaleStep draft={draft} original={original} key={`scale ${draft.id}`} />
-      <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
-      <ResultStep {...props} hasResult={isResultIn} signs={signs} />
+      <PrintScaleStep draft={draft} original={original} />
+      <ManualGroupStep onType={setTypedGroup} open={props.open} typed={typedGroup} />
+      <ResultStep
+        {...props}
+        hasResult={isResultIn}
+        hasUnconfirmed={!draft.manualGroupMeasurement && isMeasured(typedGroup)}
+        signs={signs}
+      />
     </>
   );
 }

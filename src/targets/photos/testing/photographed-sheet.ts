@@ -77,13 +77,16 @@ export const CODE = mm(186, 22);
 export const holes = (...places: readonly (readonly [x: number, y: number])[]): ReviewStep[] =>
   places.map(([x, y], i) => ({ type: 'add_shot_marker', id: `hole-${i}`, pixel: mm(x, y) }));
 
+/** The middle one of the sheet's dots. */
+export const AIM = mm(100, 155);
+
 /** Everything that a review of one shot 5 mm high and 5 mm right takes. */
 export const REVIEW_STEPS: readonly ReviewStep[] = [
   { type: 'confirm_orientation', rotationDeg: 0 },
   ...CORNER_STEPS,
   { type: 'confirm_print_scale', measuredHorizontalMm: 100, measuredVerticalMm: 100 },
-  { type: 'confirm_aim_point', pixel: mm(105, 148.5) },
-  { type: 'add_shot_marker', id: 'hole-1', pixel: mm(110, 143.5) },
+  { type: 'confirm_aim_point', pixel: AIM },
+  { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 150) },
 ];
 
 /** A detector that saw nothing. */

@@ -1,0 +1,67 @@
+import { leastMissRad } from '../../../ballistics/group-centre';
+import { missedInAnyWind } from '../../../ballistics/slope-wind';
+import type { LocalData } from '../../../document/local-data';
+import type { RifleProfile } from '../../../records/record-types';
+import { rememberedBeside } from '../../../shared/remembered';
+import { compareText } from '../../../shared/text-order';
+import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
+import { flightLedger } from '../flight-ledger';
+import { LEARNED_FROM } from './learned-from';
+import { learnedMisses } from './learned-miss';
+import { openZeroOf } from './open-zero';
+import { missedBesideWindRad, readSideways } from './read-sideways';
+import { isNoGroup } from './told-miss';
+import { isOfKnock, velocityDoubt } from './velocity-doubt';
+
+/**
+ * The last group farther away than the zero by which a rifle's scope may have been knocked, with whichever load it was shot: it is off for
+ * all of them. What was shot at the zero, `zeroOfLoad` knows.
+ */
+export const knockSeenFarther = rememberedBeside(
+  LEARNED_FROM,
+  (document: LocalData, rifle: RifleProfile): ShotResult | undefined => {
+    for (const result of lastGroups(document, rifle)) {
+      // What went as calculated, with any load, speaks for a scope that was where it had been.
+      if (!isMiss(result)) return undefined;
+      if (speaksForKnock(document, result)) return result;
+    }
+    return undefined;
+  },
+);
+
+/** So many tell enough, with all loads, and each has to be worked out. */
+const MOST_GROUPS = 4;
+
+/** The latest first. */
+function lastGroups(document: LocalData, { id }: RifleProfile): ShotResult[] {
+  const ledger = flightLedger(document);
+  const groups: ShotResult[] = [];
+  const ofRifle = ledger.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
+  for (const shot of ofRifle.sort((one, other) => compareText(other.usedAt, one.usedAt))) {
+    const observation = effectiveObservationForShot(ledger, shot.id);
+    const result = observation?.observedCorrection && { shot, observation };
+    if (result && !isNoGroup(result)) groups.push(result);
+    if (groups.length === MOST_GROUPS) break;
+  }
+  return groups;
+}
+
+function isMiss(result: ShotResult): boolean {
+  const { shot, observation } = result;
+  const highRad = missedInAnyWind(shot, observation.observedCorrection!.elevation.radians);
+  const besideRad = readSideways(result)?.missedRad ?? 0;
+  const missRad = leastMissRad(observation.group, shot.target.distanceM);
+  return Math.max(Math.abs(highRad), Math.abs(besideRad)) >= missRad;
+}
+
+/** Whether the load had hit until then, and neither its flight nor a wind explains the miss. */
+function speaksForKnock(document: LocalData, result: ShotResult): boolean {
+  if (openZeroOf(document, result) !== 'moved') return false;
+  const doubt = velocityDoubt(document, result.shot.id);
+  if (doubt) return isOfKnock(doubt);
+  const { calculation } = result.shot.snapshot;
+  return (
+    missedBesideWindRad(result) !== 0 &&
+    learnedMisses(document, calculation).some(({ isOfScope }) => isOfScope)
+  );
+}
