@@ -1162,6 +1162,27 @@ test('a photo of a group beside the aim says of the scope what its shooter has s
   expect(beside()).toMatch(/^To zero the scope with this load, turn it to 0 \/ \d+ RIGHT/);
 });
 
+test('a photo of a group that a forgotten turret sent high asks about that, and the shot keeps its result', async () => {
+  const { core, finalize, answer } = await openMeasured(
+    {},
+    {
+      shoot({ enterResult, fire }) {
+        // With 8 UP, which are 5.8 cm at 100 m.
+        enterResult(fire(200), { impactVertical: '0' });
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 90.5) }],
+    },
+  );
+  await finalize();
+  await act(async () => answer('YES, AT MY AIM ONLY'));
+  await act(async () => answer('IT STOOD AT 8 UP'));
+  const document = core.documents.latest();
+  const { actualInitialDial, snapshot } = document.calibration.shotEvents.at(-1)!;
+  expect(actualInitialDial.elevationClicks).toBe(8);
+  expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe('hits');
+});
+
 test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {
   const today = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: today - 2 * 86_400_000 });
