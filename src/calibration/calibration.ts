@@ -165,7 +165,8 @@ export function createCalibration(core: Core) {
       askOfResult(before, shotEventId);
       return;
     }
-    settleScope(dialogs, before, shot, result, ({ dial: actualInitialDial, zeroDistanceM }) => {
+    const leftOpen = { label: 'NOT SURE', onPress: () => askOfResult(before, shotEventId) };
+    settleScope(dialogs, before, shot, result, leftOpen, ({ dial: actualInitialDial, zeroDistanceM }) => {
       if (zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
       const noted =
         actualInitialDial &&

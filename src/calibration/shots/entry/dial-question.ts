@@ -18,6 +18,8 @@ import { type ForgottenDial, forgottenDials, isTurnedBy } from './forgotten-dial
 /** Asks whether the turrets stood elsewhere than a shot was recorded with, and where. */
 export interface OtherDial extends Question {
   dial: InitialDial;
+  /** The answer that it was as recorded. */
+  asRecorded: string;
 }
 
 /**
@@ -75,7 +77,7 @@ function questionOf(
     title: `Did the turret stand at ${was}?`,
     message: `It went ${impactText(verticalMm / 10, 0).toLowerCase()}. That is where it goes with the turret at ${is}${ofBefore}. Your next clicks depend on which it was.`,
     confirm: `IT STOOD AT ${is}`,
-    cancel: `IT STOOD AT ${was}`,
+    asRecorded: `IT STOOD AT ${was}`,
   };
 }
 

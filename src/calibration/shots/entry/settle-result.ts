@@ -1,17 +1,17 @@
 import { ask } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
-import type { Dialogs } from '../../../platform/dialogs';
+import type { DialogButton, Dialogs } from '../../../platform/dialogs';
 import type { InitialDial, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { countedFrom } from '../scope/scope-then';
 import { turretTests } from '../turret-tests';
 import { aimQuestion } from './aim-question';
-import { dialQuestion } from './dial-question';
+import { dialQuestion, type OtherDial } from './dial-question';
 import { enteredHit, type SeenHit } from './entered-hit';
 import { canBeMistake } from './mistake';
 import { areOthers } from './other-rounds';
 import type { ResultEntries } from './result-entries';
 import { windQuestion } from './side-wind';
-import { zeroQuestion } from './zero-question';
+import { type OtherZero, zeroQuestion } from './zero-question';
 
 type Asker = Pick<Dialogs, 'show'>;
 
@@ -27,21 +27,25 @@ export interface SettledResult extends SettledScope {
   wasCalm?: boolean;
 }
 
-/** Asks what only the shooter knows of turret and scope, where a hit speaks against what is recorded of them. */
+/** Asks what only the shooter knows of turret and scope, where a hit speaks against what is recorded of them; `leftOpen`: what else may be pressed. */
 export function settleScope(
   dialogs: Asker,
   document: LocalData,
   shot: UsedSolutionShotEvent,
   hit: SeenHit | null,
+  leftOpen: DialogButton,
   goOn: (settled: SettledScope) => void,
 ): void {
-  const asRecorded = () => goOn({});
+  const settle = (question: OtherDial | OtherZero, settled: SettledScope) => {
+    const asRecorded = () => goOn({});
+    const another = { label: question.asRecorded, look: 'cancel', onPress: asRecorded } as const;
+    ask(dialogs, { ...question, cancel: leftOpen.label, another }, () => goOn(settled), leftOpen.onPress);
+  };
   const otherDial = canBeMistake(document.calibration, shot) ? dialQuestion(document, shot, hit) : null;
   const otherZero = otherDial ? null : zeroQuestion(document, shot, hit);
-  if (otherDial) ask(dialogs, otherDial, () => goOn({ dial: otherDial.dial }), asRecorded);
-  else if (otherZero)
-    ask(dialogs, otherZero, () => goOn({ zeroDistanceM: otherZero.zeroDistanceM }), asRecorded);
-  else asRecorded();
+  if (otherDial) settle(otherDial, { dial: otherDial.dial });
+  else if (otherZero) settle(otherZero, { zeroDistanceM: otherZero.zeroDistanceM });
+  else goOn({});
 }
 
 /** Asks before a result is saved what only its shooter knows. Each question knows the answers before it. */
@@ -57,7 +61,8 @@ export function settleResult(
     save({});
     return;
   }
-  settleScope(dialogs, document, recorded, enteredHit(recorded, entries), (settled) => {
+  const hit = enteredHit(recorded, entries);
+  settleScope(dialogs, document, recorded, hit, { label: 'CHANGE THE RESULT' }, (settled) => {
     const { dial = recorded.actualInitialDial, zeroDistanceM } = settled;
     const fired = { ...recorded, actualInitialDial: dial };
     const shot = zeroDistanceM ? countedFrom(fired)(zeroDistanceM) : fired;

@@ -15,6 +15,8 @@ import type { SeenHit } from './entered-hit';
 /** Asks whether the scope of a rifle is zeroed elsewhere than its record says, and where. */
 export interface OtherZero extends Question {
   zeroDistanceM: number;
+  /** The answer that it is as recorded. */
+  asRecorded: string;
 }
 
 /**
@@ -47,6 +49,6 @@ export function zeroQuestion(
     title: `Is the scope zeroed at ${here}?`,
     message: `With the turret at 0, this group was centred there. The rifle’s record says that the scope is zeroed at ${zeroDistanceM} m, and then it goes ${beside} at ${distanceM} m. All clicks count from the zero.`,
     confirm: `ZEROED AT ${here}`.toUpperCase(),
-    cancel: `ZEROED AT ${there}`.toUpperCase(),
+    asRecorded: `ZEROED AT ${there}`.toUpperCase(),
   };
 }

@@ -33,18 +33,23 @@ export const showsZero = (
  * when it was zeroed where the record had it. Undefined where none tells more than the record.
  */
 export function distancesShown(ledger: CalibrationLedger, rifle: RifleProfile): ZeroedAt[] | undefined {
-  const shown = ledger.shotEvents.flatMap((shot) => {
-    const { target, snapshot, actualInitialDial: dial } = shot;
-    if (snapshot.rifle.id !== rifle.id || dial.elevationClicks !== 0 || isOnlyDayKnown(shot)) return [];
-    const { zeroDistanceM: writtenM } = snapshot.calculation.inputs;
-    const isAtNow = isNearlyAt(target.distanceM, rifle.zeroDistanceM);
-    const zeroDistanceM = isAtNow ? rifle.zeroDistanceM : writtenM;
-    const result =
-      isNearlyAt(target.distanceM, zeroDistanceM) && effectiveObservationForShot(ledger, shot.id);
+  const isAtNow = (distanceM: number) => isNearlyAt(distanceM, rifle.zeroDistanceM);
+  const writtenOf = ({ snapshot }: UsedSolutionShotEvent) => snapshot.calculation.inputs.zeroDistanceM;
+  const firedAt0 = ledger.shotEvents.filter(
+    ({ snapshot, actualInitialDial }) =>
+      snapshot.rifle.id === rifle.id && actualInitialDial.elevationClicks === 0,
+  );
+  // Most records have said the same all the time.
+  if (firedAt0.every((shot) => isAtNow(writtenOf(shot)))) return undefined;
+  const shown = firedAt0.flatMap((shot) => {
+    const { distanceM } = shot.target;
+    const zeroDistanceM = isAtNow(distanceM) ? rifle.zeroDistanceM : writtenOf(shot);
+    if (!isNearlyAt(distanceM, zeroDistanceM) || isOnlyDayKnown(shot)) return [];
+    const result = effectiveObservationForShot(ledger, shot.id);
     if (!result || !showsZero(shot, result)) return [];
     // The group itself counts from there.
     const at = new Date(Date.parse(firedAt(shot)) - 1).toISOString();
-    return { at, zeroDistanceM, isNews: !isNearlyAt(zeroDistanceM, writtenM) };
+    return { at, zeroDistanceM, isNews: !isNearlyAt(zeroDistanceM, writtenOf(shot)) };
   });
   return shown.some(({ isNews }) => isNews) ? shown : undefined;
 }
