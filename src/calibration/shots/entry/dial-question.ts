@@ -39,21 +39,22 @@ export function dialQuestion(
   const { verticalMm } = hit.rawEvidence.canonicalImpact;
   const { elevation, wind } = hit.observedCorrection;
   const isHit = Math.atan(Math.abs(verticalMm) / 1000 / target.distanceM) <= leastMissRad();
-  const expected = expectedCentres(document, shot);
-  if (isHit || apartFrom(elevation.radians, expected, hit.group ?? {}, target.distanceM) <= 1) return null;
-
   const clickRad = clickRadians(recorded) * recorded.scopeTrackingScale;
-  /** How far the group is from where it was to go, if the turret stood there. */
-  const leftRad = ({ elevationClicks }: ActualDial): number => {
-    const centredRad = elevation.radians + (elevationClicks - recorded.elevationClicks) * clickRad;
-    return Math.min(...expected.map(({ rad }) => Math.abs(centredRad - rad)));
-  };
+  const centredRad = ({ elevationClicks }: ActualDial): number =>
+    elevation.radians + (elevationClicks - recorded.elevationClicks) * clickRad;
+  const expected = expectedCentres(document, shot);
+  /** Whether the group went where it was to go, if the turret stood there. */
+  const isExpected = (dial: ActualDial): boolean =>
+    apartFrom(centredRad(dial), expected, hit.group ?? {}, target.distanceM) <= 1;
+  if (isHit || isExpected(recorded)) return null;
+  const leftRad = (dial: ActualDial): number =>
+    Math.min(...expected.map(({ rad }) => Math.abs(centredRad(dial) - rad)));
   const leftSidewaysRad = ({ windClicks }: ActualDial): number => {
-    const centredRad = wind.radians + (windClicks - recorded.windClicks) * clickRad;
-    return Math.abs(centredRad - calculation.windageRadSigned);
+    const neededRad = wind.radians + (windClicks - recorded.windClicks) * clickRad;
+    return Math.abs(neededRad - calculation.windageRadSigned);
   };
   const [likeliest] = forgottenDials(document.calibration, shot)
-    .filter((dial) => isTurnedBy(leftRad(dial), recorded, dial))
+    .filter((dial) => isExpected(dial) && isTurnedBy(leftRad(dial), recorded, dial))
     .sort((one, other) => leftRad(one) - leftRad(other));
   if (!likeliest) return null;
   const { windClicks } = leftSidewaysRad(likeliest) < leftSidewaysRad(recorded) ? likeliest : recorded;
