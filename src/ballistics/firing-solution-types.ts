@@ -97,6 +97,8 @@ export interface BallisticSolution {
   elevationRadSigned: number;
   /** What a level wind would add to that. Earlier releases solved for one, and lack this. */
   levelWindRad?: number;
+  /** How stable the twist keeps the bullet in the air at sea level; null where rifle and load don’t tell. Earlier releases lack this. */
+  spinStability?: number | null;
   /** Positive is right. */
   windageRadSigned: number;
   impactVelocityFps: number;

@@ -4,6 +4,7 @@ import {
   scopeAdjustmentBasisLabel,
   scopeAdjustmentSource,
 } from '../records/rifle/scope-click';
+import { stabilityOfLoad } from '../records/rounds/spin-stability';
 import { classifySpeed, roundTo } from '../shared/numbers';
 import { recordFingerprint } from '../shared/record-integrity';
 import { nowIso } from '../shared/times';
@@ -80,6 +81,7 @@ export function calculateBallistics(
     windDirection: Math.abs(windClicks) < 1 ? 'CENTER' : windClicks > 0 ? 'RIGHT' : 'LEFT',
     elevationRadSigned: roundTo(elevation.rawRad, 10),
     levelWindRad: roundTo(levelWindRad(problem, solved), 10),
+    spinStability: stabilityOfLoad(rifle, load),
     windageRadSigned: roundTo(windage.rawRad, 10),
     impactVelocityFps: roundTo(impactVelocityMps / FEET_TO_METRES, 0),
     impactVelocityMps: roundTo(impactVelocityMps, 0),

@@ -3,10 +3,10 @@ import type { BallisticSolution } from './firing-solution-types';
 import { calculateG7Atmosphere } from './solver/atmosphere';
 import { FEET_TO_METRES, STANDARD_DENSITY_KG_M3 } from './solver/constants';
 
-/** How stable a well chosen twist keeps a bullet at sea level. */
+/** How stable a well chosen twist keeps a bullet at sea level: for rifles and loads that don’t tell it. */
 const USUAL_STABILITY = 1.76;
 
-type Flight = Pick<BallisticSolution, 'flightTimeMs' | 'distanceM' | 'inputs'>;
+type Flight = Pick<BallisticSolution, 'flightTimeMs' | 'distanceM' | 'inputs' | 'spinStability'>;
 
 /**
  * The solver knows no spin drift: about what the turret needs against it, right being positive. Whoever centres a group at the zero
@@ -26,7 +26,7 @@ export function againstSpinDriftRad(
 function spinDriftM(flight: Flight, distanceM: number): number {
   const { temperatureC, pressureHpa, humidityPct } = flight.inputs.environment;
   const { densityKgM3 } = calculateG7Atmosphere(temperatureC, pressureHpa, humidityPct);
-  const stability = (USUAL_STABILITY * STANDARD_DENSITY_KG_M3) / densityKgM3;
+  const stability = ((flight.spinStability ?? USUAL_STABILITY) * STANDARD_DENSITY_KG_M3) / densityKgM3;
   return 0.03175 * (stability + 1.2) * flightTimeS(flight, distanceM) ** 1.83;
 }
 

@@ -4,13 +4,14 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
+import type { LoadProfile } from '../records/record-types';
 import { withZeroDistance } from '../records/rifle/rifle-change';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
-import type { CalibrationProposal, InitialDial, UsedSolutionShotEvent } from './ledger/ledger-types';
+import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
 import { effectiveObservationForShot, isShotWithOthers } from './ledger/shot-results';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
@@ -23,10 +24,11 @@ import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
 import { missBeforeFit } from './shots/entry/before-it-counts';
+import { asFiredWithNamed } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
-import { formerRoundsNote } from './shots/entry/other-rounds';
+import { formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
@@ -58,6 +60,8 @@ function withWhatFollows(
   latest: LocalData,
   developed: DevelopedByLoad,
   onCorrect: () => void,
+  /** The load that it was recorded with, where another one was fired. */
+  wrongLoad?: LoadProfile,
 ): Attempt<SavedResult> {
   if (result.refusal) return result;
   const { saved, ledger } = result;
@@ -65,11 +69,14 @@ function withWhatFollows(
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
-  const note = formerRoundsNote(saved.shot.snapshot, load);
+  const moved =
+    wrongLoad && `This shot counts for “${loadThen.name}” now, and no longer for “${wrongLoad.name}”.`;
+  const former = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   // The scope is zeroed with the rounds of now.
-  const told = note ? { ...saved, toDo: '' } : saved;
-  return { ...result, notice: { ...savedNotice(told, next, note), buttons } };
+  const told = former ? { ...saved, toDo: '' } : saved;
+  const notes = [moved, former].filter(Boolean).join(' ');
+  return { ...result, notice: { ...savedNotice(told, next, notes), buttons } };
 }
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
@@ -124,19 +131,19 @@ export function createCalibration(core: Core) {
     });
   }
 
-  /** True once it is stored; `dial`: where the turrets stood, if not where they were said to. */
+  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of, or where its turrets stood. */
   function storeResult(
     shotEventId: string,
     entries: ResultEntries,
     correctedId: string | null,
-    dial?: InitialDial,
+    fired?: UsedSolutionShotEvent,
   ): boolean {
     const before = documents.latest();
     const saved = steps.takeTapByTap(
-      (ledger, { at }): Attempt<SavedResult & { noted?: SavedResult }> => {
-        const noted = dial && noteAnew(ledger, shotEventId, { actualInitialDial: dial }, at);
-        if (noted?.refusal) return noted;
+      (ledger, { at }) => {
         const latest = documents.latest();
+        const noted = fired && noteAnew(ledger, shotEventId, fired, at);
+        if (noted?.refusal) return noted;
         const shotId = noted?.shotEventId ?? shotEventId;
         const result = saveShotResult(
           noted?.ledger ?? ledger,
@@ -147,10 +154,16 @@ export function createCalibration(core: Core) {
           turretTests(latest),
           knownZeroings(latest),
         );
-        const told = withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotId));
+        const told = withWhatFollows(
+          result,
+          latest,
+          developed.getState().byLoad,
+          () => enterResult(shotId),
+          noted?.saved.shot.snapshot.load,
+        );
         return told.refusal ? told : { ...told, noted };
       },
-      (document, result) => [result.noted ?? [], result].flat().reduce(withResult, document),
+      (document, { noted, ...result }) => withResult(noted ? withResult(document, noted) : document, result),
     );
     if (saved) askOfResult(before, saved.saved.shot.id);
     return saved !== null;
@@ -245,15 +258,23 @@ export function createCalibration(core: Core) {
     /** `then` follows once the result is stored; until then the entries are still needed. */
     savePendingObservation(
       shotEventId: string,
-      entries: ResultEntries,
+      typed: ResultEntries,
       correctedId: string | null,
       then: () => void,
     ): void {
       const document = documents.latest();
-      const shot = findShot(document.calibration, shotEventId);
+      const isHidden = typed.inspectionState === 'not_inspected';
+      const anew = isHidden ? undefined : asFiredWithNamed(document, shotEventId, typed);
+      if (anew?.refusal) {
+        dialogs.show(anew.refusal);
+        return;
+      }
+      const entries = anew ? { ...typed, ...OF_ITS_LOAD } : typed;
+      const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
       const save = ({ dial, zeroDistanceM, wasCalm }: SettledResult) => {
         if (shot && zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
-        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, dial)) then();
+        const fired = shot && dial ? { ...shot, actualInitialDial: dial } : anew?.shot;
+        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, fired)) then();
       };
       if (shot) settleResult(dialogs, document, shot, entries, save);
       else save({});

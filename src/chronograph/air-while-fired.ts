@@ -1,9 +1,8 @@
 import type { Environment } from '../ballistics/environment/environment';
 import { isSameWeather } from '../ballistics/environment/provenance';
-import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
-import { isMistake } from '../calibration/ledger/standing-shots';
+import { lastInMeasuredAir } from '../calibration/shots/measured-air';
 import type { LocalData } from '../document/local-data';
-import { firedAt, isOnlyDayKnown } from '../records/shot-time';
+import { firedAt } from '../records/shot-time';
 import { numberOrNull, type Stored } from '../shared/stored-values';
 import { datesMeant } from '../ui/form/typed-date';
 import type { LabradarShot } from './labradar/labradar-types';
@@ -46,23 +45,12 @@ function airIn(conditions: Stored, foundAt: string): FoundAir | undefined {
   return { temperatureC, pressureHpa, humidityPct, foundAt };
 }
 
-/** Releases that didn't say what nobody had measured kept the examples of a new phone, too. */
-const isAirMeasured = ({ unmeasured }: UsedSolutionSnapshot): boolean =>
-  unmeasured !== undefined &&
-  ![...unmeasured.examples, ...unmeasured.outdated].some((field) => AIR.some((name) => name === field));
-
 /** The air in which these rounds were fired, as far as anything tells it. */
 export function airWhileFired(
   rounds: FiredRounds,
   { environmentProvenance, calibration }: Pick<LocalData, 'environmentProvenance' | 'calibration'>,
 ): FoundAir | undefined {
-  const shot = calibration.shotEvents.findLast(
-    (each) =>
-      isAirMeasured(each.snapshot) &&
-      !isOnlyDayKnown(each) &&
-      isAirOf(rounds, firedAt(each)) &&
-      !isMistake(calibration, each.id),
-  );
+  const shot = lastInMeasuredAir(calibration, (at) => isAirOf(rounds, at));
   if (shot) return airIn({ ...shot.snapshot.environment }, firedAt(shot));
   const { lastSuggestion: observed } = environmentProvenance;
   return observed && isAirOf(rounds, observed.observationAt)

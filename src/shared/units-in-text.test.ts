@@ -40,12 +40,21 @@ test.each([
 });
 
 test.each([
-  ['hit 13.7 cm HIGH / 3.2 cm LEFT', 'hit 5.4\u00a0in (13.7 cm) HIGH / 1.25\u00a0in (3.2 cm) LEFT'],
+  ['hit 13.7 cm HIGH / 3.2 cm LEFT', 'hit 5.4\u00a0in (13.7 cm) HIGH / 1.3\u00a0in (3.2 cm) LEFT'],
+  ['hit 72.03 cm HIGH / 0.61 cm RIGHT', 'hit 28.36\u00a0in (72 cm) HIGH / 0.24\u00a0in (0.6 cm) RIGHT'],
   ['Impact vertical: -25.4 cm', 'Impact vertical: -10\u00a0in (-25.4 cm)'],
   ['Rifle / 6.5 cm 140 gr hit 6.5 cm low', 'Rifle / 6.5 cm 140 gr hit 2.6\u00a0in (6.5 cm) low'],
 ])('tells in inches where something hit to whoever shoots at yards: %s', (stored, told) => {
   expect(withChosenUnits(stored, CHANGED)).toBe(told);
-  expect(withChosenUnits(stored, { ...CHANGED, distanceUnit: 'm' })).toBe(stored);
+  const inCm = told.replace(/[\d.-]+\u00a0in \(([^)]+)\)/g, '$1');
+  expect(withChosenUnits(stored, { ...CHANGED, distanceUnit: 'm' })).toBe(inCm);
+});
+
+test('a wind that is only known about has no tenths in miles', () => {
+  const inMiles = { ...CHANGED, windUnit: 'mph' };
+  expect(withChosenUnits('of about 12 km/h, beside 12 km/h', inMiles)).toBe(
+    'of about 7\u00a0mph (12 km/h), beside 7.5\u00a0mph (12 km/h)',
+  );
 });
 
 test('a large figure is in the chosen unit, with the stored one as its note', () => {

@@ -1,10 +1,23 @@
 import { rememberedText } from './remembered';
-import { type AllUnits, following, IN_CHOSEN_UNIT, leading, unitOnTarget } from './units';
+import {
+  type AllUnits,
+  following,
+  forReading,
+  IN_CHOSEN_UNIT,
+  leading,
+  roughWind,
+  unitOnTarget,
+} from './units';
 
 // Rules know no settings: what they tell in whole texts gets its chosen unit where it is read.
 
 /** A load or rifle may be called "6.5 cm": only beside its side is that where something hit. */
 const CARTRIDGE = /6(?:\.5)?\scm(?!\s(?:high|low|right|left|HIGH|LOW|RIGHT|LEFT)\b)/.source;
+
+/** Behind how far from the centre something went. */
+const IS_HIT = /^\s(?:high|low|right|left)\b/i;
+
+const IS_ABOUT = /\babout $/;
 
 /**
  * "400 m", "0.53 → 0.01 MOA"; not "0.25 MOA/CLICK", nor what stands in brackets or has its other unit there, nor the end of an
@@ -39,11 +52,14 @@ function besideNames(value: string, names: readonly string[]): RegExp {
 function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {
   return text.replace(
     besideNames(TOLD_VALUE, names),
-    (told: string, numbers?: string, between?: string, unit = '') => {
+    (told: string, numbers?: string, between?: string, unit = '', at = 0) => {
       if (numbers === undefined) return told;
       const values = between ? numbers.split(between) : [numbers];
       const decimals = Math.max(...values.map((value) => value.split('.')[1]?.length ?? 0));
-      return tell(told, IN_CHOSEN_UNIT[unit]!(values.map(Number), units, between, decimals));
+      const read = IS_HIT.test(text.slice(at + told.length)) ? forReading(told) : told;
+      const isRough = unit === 'km/h' && IS_ABOUT.test(text.slice(0, at));
+      const inChosen = isRough ? roughWind : IN_CHOSEN_UNIT[unit]!;
+      return tell(read, inChosen(values.map(Number), units, between, decimals));
     },
   );
 }

@@ -105,7 +105,15 @@ const otherOf =
     return isStored ? '' : textOf(measure)(values, units, between);
   };
 
-export const leading = (chosen: string, told: string): string => (chosen ? `${chosen} (${told})` : told);
+/** Rules tell these finer than anybody reads them, so that the chosen unit is worked out of more than a rounded value. */
+export const forReading = (told: string): string =>
+  told.replace(
+    /\d+\.\d{2,}(?=[^a-z]*\s(?:cm|°C)(?!\w))/gi,
+    (value) => `${roundCalculated(Number(value), 1)}`,
+  );
+
+export const leading = (chosen: string, told: string): string =>
+  chosen ? `${chosen} (${forReading(told)})` : told;
 export const following = (chosen: string): string => (chosen ? ` (${chosen})` : '');
 
 /** For what is told in its stored unit always: the chosen one leads, if it is another. */
@@ -321,19 +329,24 @@ const otherAngle: Other = (angles, units, between = ', ', decimals = angle.decim
   return `${told.join(between)}\u00a0${unitName('mil')}`;
 };
 
-/** Centimetres are told in tenths, which must not make 1.3 of an inch and a quarter. */
-function inInches(cm: number): number {
-  const inches = (cm * 10) / MM_PER_INCH;
-  const rounded = [10, 4].map((parts) => Math.round(inches * parts) / parts);
-  return rounded.find((each) => Math.abs(inches - each) * MM_PER_INCH <= 0.5) ?? rounded[0]!;
-}
-
-/** Whoever shoots at yards thinks of a target in inches. */
+/** Whoever shoots at yards thinks of a target in inches. What is told in hundredths of a centimetre may have been typed in those of an inch. */
 const otherImpact = (
   impactsCm: readonly number[],
   { distanceUnit }: Units<'distanceUnit'>,
   between = ', ',
-): string => (distanceUnit === 'yd' ? `${impactsCm.map(inInches).join(between)}\u00a0in` : '');
+  decimals = 1,
+): string => {
+  if (distanceUnit !== 'yd') return '';
+  const inches = impactsCm.map((cm) => roundCalculated((cm * 10) / MM_PER_INCH, decimals > 1 ? 2 : 1));
+  return `${inches.join(between)}\u00a0in`;
+};
+
+/** Rifles are measured in whole millimetres, which must not make 1.7 of an inch and three quarters. */
+function rifleInches(mm: number): number {
+  const inches = mm / MM_PER_INCH;
+  const rounded = [10, 4].map((parts) => Math.round(inches * parts) / parts);
+  return rounded.find((each) => Math.abs(inches - each) * MM_PER_INCH <= 0.5) ?? rounded[0]!;
+}
 
 /**
  * How long its barrel is, or how high its scope sits; or from what to what that was changed. Rifles are measured in millimetres on every page, and
@@ -341,11 +354,7 @@ const otherImpact = (
  */
 export function rifleLengthText(mm: number | readonly number[], units: Units<'distanceUnit'>): string {
   const all = [mm].flat();
-  const inches = otherImpact(
-    all.map((each) => each / 10),
-    units,
-    ' to ',
-  );
+  const inches = units.distanceUnit === 'yd' ? `${all.map(rifleInches).join(' to ')}\u00a0in` : '';
   return leading(inches, `${all.join(' to ')}\u00a0mm`);
 }
 
@@ -368,6 +377,14 @@ export const onTargetFirst = (told: string, mm: number | null, units: Units<'dis
 export const onTargetBeside = (mm: number | null, units: Units<'distanceUnit'>): string =>
   following(otherOnTarget(mm, units));
 
+/** Of a wind that was only reckoned, in whole km/h, tenths of a mile would tell of more. */
+export const roughWind: Other = (speeds, units, between = ', ') =>
+  units.windUnit === 'mph'
+    ? `${speeds.map((kmh) => Math.round(kmh / KMH_PER_MPH)).join(between)}\u00a0mph`
+    : windOther(speeds, units, between);
+
+const windOther = otherOf(wind);
+
 /** By the unit that values are told in, the same in the chosen one; empty where that is no other. */
 export const IN_CHOSEN_UNIT: Readonly<Record<string, Other>> = {
   m: otherOf(distance),
@@ -376,6 +393,6 @@ export const IN_CHOSEN_UNIT: Readonly<Record<string, Other>> = {
   MOA: otherAngle,
   '°C': otherOf(temperature),
   hPa: otherOf(pressure),
-  'km/h': otherOf(wind),
+  'km/h': windOther,
   cm: otherImpact,
 };

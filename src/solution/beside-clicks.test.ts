@@ -187,3 +187,21 @@ test.each([
     windClicks: 3,
   });
 });
+
+test.each([
+  [14, 0.66],
+  [10, 0.98],
+  [0, 0.79],
+])(
+  'a twist of 1:%i drifts as it spins its bullet; where it isn’t known, as a usual one: %d MOA',
+  (...row) => {
+    const [twistInches, driftMoa] = row;
+    const rifle = { ...exampleRifle, twistInches, zeroDistanceM: 25 };
+    const bullet = { bulletWeightGrains: 175, bulletLengthInches: 1.24, bulletDiameterInches: 0.308 };
+    const load = { ...exampleLoad, ...bullet, muzzleVelocityFps: 2656, bcG7: 0.243 };
+    const air = { temperatureC: 20, pressureHpa: 982, windSpeedKmh: 0, targetDistanceM: 823 };
+    const solution = calculateBallistics(rifle, load, { ...createDefaultEnvironment(), ...air });
+    const [hold] = holdsOf('wind', solution, [spinDrift(solution)!]);
+    expect(Math.abs(signedClicks(hold!)) * 0.25).toBeCloseTo(driftMoa, 1);
+  },
+);

@@ -60,7 +60,7 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
 
 export const signed = ({ clicks, direction }: Clicks): number =>
   direction === 'DOWN' || direction === 'LEFT' ? 0 - clicks : clicks;
-const unrounded = (correction: Correction): number => correction.exactClicks ?? signed(correction);
+export const unrounded = (correction: Correction): number => correction.exactClicks ?? signed(correction);
 
 type SolvedClicks = Pick<
   BallisticSolution,

@@ -48,6 +48,7 @@ test.each<[now: Now, reasons: string[]]>([
   [{ versionId: 'v2' }, ['calibration profile version changed']],
   [{ rifle: { sightHeightMm: 51 } }, ['rifle setup changed']],
   [{ rifle: { scopeAdjustmentSource: 'catalog' } }, ['scope adjustment basis changed']],
+  [{ solution: { spinStability: 1.9 } }, ['twist or bullet changed']],
   [{ load: { bcG7: 0.31 } }, ['load ballistics changed']],
   [{ environment: { targetDistanceM: 600.04 } }, []],
   [{ environment: { targetDistanceM: 600.05 } }, ['target distance changed']],

@@ -1,8 +1,10 @@
 import { type Environment, fullCircle } from '../ballistics/environment/environment';
 import { heldDistanceM, workingBcG7 } from '../ballistics/firing-solution-inputs';
-import type { BallisticSolution, SolutionInputs } from '../ballistics/firing-solution-types';
+import type { BallisticSolution, SolutionInputs, ZeroAtmosphere } from '../ballistics/firing-solution-types';
+import { isZeroAirOther } from '../ballistics/zero-air';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { scopeAdjustmentBasisLabel } from '../records/rifle/scope-click';
+import { stabilityOfLoad } from '../records/rounds/spin-stability';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 
 export interface SolutionFreshness {
@@ -11,7 +13,9 @@ export interface SolutionFreshness {
 }
 
 /** Solutions of older releases were saved without their inputs. */
-export type SavedSolution = Pick<BallisticSolution, 'rifleId' | 'loadId'> & { inputs?: SolutionInputs };
+export type SavedSolution = Pick<BallisticSolution, 'rifleId' | 'loadId' | 'spinStability'> & {
+  inputs?: SolutionInputs;
+};
 
 const CONDITIONS = [
   'temperatureC',
@@ -30,6 +34,7 @@ export function assessSolutionFreshness(
   load: LoadProfile | null | undefined,
   environment: Environment,
   profileVersionId?: string,
+  zeroAir?: ZeroAtmosphere,
 ): SolutionFreshness {
   const { inputs } = solution;
   const sameRifle = rifle?.id === solution.rifleId ? rifle : null;
@@ -53,7 +58,12 @@ export function assessSolutionFreshness(
           !!inputs.scopeAdjustment &&
           inputs.scopeAdjustment.label !== scopeAdjustmentBasisLabel(sameRifle),
       ],
+      ['air of the zero changed', !!sameRifle && !!sameLoad && isZeroAirOther({ inputs }, zeroAir)],
       ['load ballistics changed', !!sameLoad && isLoadChanged(sameLoad, inputs)],
+      [
+        'twist or bullet changed',
+        !!sameRifle && !!sameLoad && isSpinChanged(sameRifle, sameLoad, solution.spinStability, inputs),
+      ],
       [
         'target distance changed',
         heldDistanceM(numberOr(environment.targetDistanceM, Number.NaN)) !==
@@ -79,6 +89,15 @@ function isLoadChanged(load: LoadProfile, inputs: SolutionInputs): boolean {
   return (
     numberOrNull(load.muzzleVelocityFps) !== inputs.muzzleVelocityFps || workingBcG7(load) !== inputs.bcG7
   );
+}
+
+function isSpinChanged(
+  rifle: RifleProfile,
+  load: LoadProfile,
+  saved: SavedSolution['spinStability'],
+  { muzzleVelocityFps }: SolutionInputs,
+): boolean {
+  return saved !== undefined && stabilityOfLoad(rifle, { ...load, muzzleVelocityFps }) !== saved;
 }
 
 function areConditionsChanged(current: Environment, saved: Environment): boolean {

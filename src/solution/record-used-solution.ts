@@ -14,6 +14,7 @@ import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { formerRoundsNote } from '../calibration/shots/entry/other-rounds';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { zeroAirOf } from '../calibration/shots/zero/zero-air';
 import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
@@ -260,8 +261,10 @@ function firedSolution(
   }
   const target = targetInUse();
   const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
+  const zeroAir = rifle && load && zeroAirOf(document, rifle, load);
   const freshness =
-    solution && assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId);
+    solution &&
+    assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId, zeroAir);
   // The shot counts from that zero, so it comes after it.
   const zeroed = word && solution ? withWordOnZero(document, solution, true, word) : document;
   const environmentProvenance = air

@@ -1,7 +1,7 @@
 import { RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../ballistics/group-centre';
-import { METRES_PER_FOOT } from '../shared/units';
+import { zeroMovedMoa } from '../ballistics/zero-air';
 
 /** A warning of the calculation, and what it means for this shot. */
 interface BasisNotice {
@@ -32,9 +32,6 @@ interface Assumption {
 /** Such air as 1500 m of height or another season bring. */
 const OTHER_AIR = 0.2;
 
-/** What is lost of the speed on each metre with a G7 of 1, at the speeds of rifles. */
-const SLOWED_PER_M = 0.00022;
-
 /** Of a usual bullet in a wind straight from the side. */
 const JUMP_MOA_PER_KMH = 0.024;
 
@@ -60,14 +57,9 @@ export const showsVelocityError = (solution: BallisticSolution, error = 0): bool
 const ASSUMPTIONS: readonly Assumption[] = [
   {
     begins: 'Zero used current atmosphere',
-    offMoa({ inputs }) {
-      const { muzzleVelocityFps, bcG7, zeroDistanceM } = inputs;
-      const speedMps = muzzleVelocityFps * METRES_PER_FOOT;
-      const fallenByAirRad = (9.81 * zeroDistanceM ** 2 * SLOWED_PER_M) / bcG7 / (3 * speedMps ** 2);
-      return (fallenByAirRad * OTHER_AIR) / RADIANS_PER_MOA;
-    },
+    offMoa: ({ inputs }) => zeroMovedMoa(inputs, OTHER_AIR),
     meaning: 'So far out, a zero moves with the air: check it there today.',
-    plainly: 'The zero counts as shot in today’s air, which changes nothing at this distance.',
+    plainly: 'The zero counts as shot in today’s air. So near, other air hardly moves it.',
   },
   {
     begins: 'Aerodynamic jump is not applied',

@@ -1,5 +1,6 @@
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { zeroedInAir } from '../ballistics/zero-air';
 import { isMistake, lastOfDay } from '../calibration/ledger/standing-shots';
 import { distancesSaid } from '../calibration/shots/scope/scope-then';
 import type { LocalData } from '../document/local-data';
@@ -91,6 +92,7 @@ export function solvedFor(
   if (!inputs || !rifle || !load || isSameContent({ ...inputs, ...turned }, inputs)) return solution;
   const solved = calculateBallistics({ ...rifle, ...turned }, load, inputs.environment, {
     profileVersionId: baselineProfileVersionId,
+    zeroAtmosphere: zeroDistanceM === inputs.zeroDistanceM ? zeroedInAir(solution) : undefined,
   });
   return { ...solved, calculatedAt };
 }

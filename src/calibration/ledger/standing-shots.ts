@@ -1,7 +1,6 @@
 import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
-import { isSameContent } from '../../shared/same-content';
 import { localDateOnly } from '../../shared/times';
 import { observationsOf, shotsOfDay } from './ledger-lookup';
 import type {
@@ -35,10 +34,15 @@ export function lastOfDay(
   );
 }
 
+/** Also one that is noted with another load was calculated once. */
 const isOneShot = (one: UsedSolutionShotEvent, other: UsedSolutionShotEvent): boolean =>
-  one.usedAt === other.usedAt && one.snapshotFingerprint === other.snapshotFingerprint;
+  one.usedAt === other.usedAt &&
+  one.snapshot.calculation.calculatedAt === other.snapshot.calculation.calculatedAt;
 
-/** How a shot stands there once more that was no mistake but for its sheet, plan or dial. */
+/**
+ * How a shot stands there once more that is no mistake but for its sheet, plan, load or dial: with the sheet that its photo showed, beside its
+ * Range Day, with the load that was fired, or with the dial that was set.
+ */
 export const notedAnew = (
   ledger: CalibrationLedger,
   shot: UsedSolutionShotEvent,
@@ -46,6 +50,12 @@ export const notedAnew = (
   isMistake(ledger, shot.id)
     ? ledger.shotEvents.find((later) => isOneShot(later, shot) && later.sequence > shot.sequence)
     : undefined;
+
+/** The same shot as it is known by now, however often it was noted anew. */
+export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent): UsedSolutionShotEvent {
+  const anew = notedAnew(ledger, shot);
+  return anew ? notedLast(ledger, anew) : shot;
+}
 
 /** Whether its turrets stood elsewhere than its shooter had first said. */
 export const hadForgottenDial = (
@@ -56,7 +66,9 @@ export const hadForgottenDial = (
     (first) =>
       isOneShot(first, shot) &&
       first.sequence < shot.sequence &&
-      !isSameContent(first.actualInitialDial, shot.actualInitialDial),
+      (['elevationClicks', 'windClicks'] as const).some(
+        (turret) => first.actualInitialDial[turret] !== shot.actualInitialDial[turret],
+      ),
   );
 
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>

@@ -2,6 +2,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { zeroedInAir } from '../../ballistics/zero-air';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 
@@ -12,7 +13,9 @@ export function predictedElevationMoa(
   shot: UsedSolutionShotEvent,
   profileVersionId: string,
 ): number {
-  const solution = calculateBallistics(rifle, load, shot.snapshot.environment, { profileVersionId });
+  const { environment, calculation } = shot.snapshot;
+  const zeroAtmosphere = zeroedInAir(calculation);
+  const solution = calculateBallistics(rifle, load, environment, { profileVersionId, zeroAtmosphere });
   return elevationInWindOf(shot, solution) / RADIANS_PER_MOA;
 }
 

@@ -106,7 +106,7 @@ export function createPlanOutlook(rifle: RifleProfile, load: LoadProfile, enviro
   function weakFit(fitM: readonly number[]): string {
     const farthestM = Math.max(...fitM);
     const moveCm = Math.tan(apartMoa(farthestM, 0, -MOST_STEPS) * RADIANS_PER_MOA) * farthestM * 100;
-    return `These fit distances are too short to find a better G7: even one that is ${percent(MOST_STEPS)} wrong moves the hits at ${farthestM} m by only ${roundTo(moveCm, 1)} cm, which ${fitM.length} ordinary groups don’t prove. Fit more distances, and farther ones. If you have none, make every row RECORD ONLY: a muzzle velocity that was measured is worth more.`;
+    return `These fit distances are too short to find a better G7: even one that is ${percent(MOST_STEPS)} wrong moves the hits at ${farthestM} m by only ${roundTo(moveCm, 2)} cm, which ${fitM.length} ordinary groups don’t prove. Fit more distances, and farther ones. If you have none, make every row RECORD ONLY: a muzzle velocity that was measured is worth more.`;
   }
 }
 

@@ -29,7 +29,7 @@ test('a velocity that nobody has measured is asked about where the hits fit a sl
     );
   expect(asked()?.title).toBe('Is 2700 fps right?');
   expect(asked()?.message).toMatch(
-    /^No chronograph session gave .* With 26[12]\d fps, .* the new one is \d+ clicks off at 800 m\./,
+    /^No chronograph session gave .* With 26[12]\d fps, .* the new one is \d+ clicks off twice as far out\./,
   );
   const session = { id: 's', loadId: shooter.load.id, source: 'manual', meanFps: 2700 };
   expect(asked([session])).toBeNull();

@@ -20,9 +20,7 @@ const STEP = 0.02;
 
 interface VelocityInstead {
   fps: number;
-  /** Twice as far out as anything that was fitted. */
-  farM: number;
-  /** By how many clicks the fitted coefficient is off there, if this velocity is the true one. */
+  /** By how many clicks the fitted coefficient is off twice as far out, if this velocity is the true one. */
   offClicks: number;
 }
 
@@ -64,7 +62,6 @@ export function velocityInstead(ledger: CalibrationLedger, fit: G7FitResult): Ve
   ) as [number, number];
   return {
     fps: load.muzzleVelocityFps * (1 + share),
-    farM,
     offClicks: Math.abs(wholeClicks((withNewG7 - withVelocity) * RADIANS_PER_MOA, rifle)),
   };
 }
@@ -84,10 +81,10 @@ export function velocityFirstQuestion(
   const open = rifle && load && velocityToSettle({ rifle, load }, document, developed.get(loadId));
   const instead = open ? velocityInstead(document.calibration, fit) : null;
   if (!load || !open || !instead || instead.offClicks === 0) return null;
-  const { fps, farM, offClicks } = instead;
+  const { fps, offClicks } = instead;
   return {
     title: `Is ${storedText(load.muzzleVelocityFps, 'fps')} right?`,
-    message: `${open.why} With ${storedText(Math.round(fps), 'fps')}, these hits fit the old G7 about as well, and then the new one is ${counted(offClicks, 'click')} off at ${farM} m.\n\nSo ${open.toDo} first. If the load gets another velocity, end this day and plan the next one with that. What you have shot goes on telling your clicks.`,
+    message: `${open.why} With ${storedText(Math.round(fps), 'fps')}, these hits fit the old G7 about as well, and then the new one is ${counted(offClicks, 'click')} off twice as far out.\n\nSo ${open.toDo} first. If the load gets another velocity, end this day and plan the next one with that. What you have shot goes on telling your clicks.`,
     confirm: 'IT IS RIGHT, GO ON',
     cancel: 'MEASURE FIRST',
     isCancelFirst: true,

@@ -97,7 +97,7 @@ interface HistoryEntry extends ShotResult {
   isPutAway: boolean;
   isTurretTest: boolean;
   /** How the shot stands there once more, as it was fired. */
-  anew?: UsedSolutionShotEvent;
+  anew: UsedSolutionShotEvent | undefined;
   /** Another phone's shot is the one that its Range Day goes by. */
   isBesideFilledRow: boolean;
 }
@@ -146,7 +146,7 @@ export function dopeHistory(
         ...{ shot, observation, isCorrected, other },
         isPutAway: isPutAwayIn(told, ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
-        anew: notedAnew(ledger, shot),
+        anew: isCorrected ? undefined : notedAnew(ledger, shot),
         isBesideFilledRow: isBesideFilledRow(ledger, shot),
       };
     })
@@ -244,20 +244,25 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
   return told.filter(Boolean).join(', ');
 }
 
+/** What was wrong of a shot as it was noted first, and where it stands by now. */
+function notedAnewText(
+  { snapshot, rangeDayRowId, actualInitialDial: dial }: UsedSolutionShotEvent,
+  anew: UsedSolutionShotEvent,
+): string {
+  const { load } = anew.snapshot;
+  const { elevationClicks, windClicks } = anew.actualInitialDial;
+  if (load.id !== snapshot.load.id)
+    return `It was shot with “${load.name}”, and stands in the history of that load.`;
+  if (!isSameContent(dial, anew.actualInitialDial))
+    return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
+  return rangeDayRowId
+    ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+    : 'Its sheet was named later: this shot stands here once more, with that sheet.';
+}
+
 interface ShownBeside extends Omit<SetupNow, 'rifle'> {
   zeroings?: readonly Zeroing[];
   maxima?: Maxima;
-}
-
-/** What was wrong of a shot as it was noted first. */
-function anewText(shot: UsedSolutionShotEvent, anew: UsedSolutionShotEvent): string {
-  const { elevationClicks, windClicks } = anew.actualInitialDial;
-  if (!isSameContent(shot.actualInitialDial, anew.actualInitialDial)) {
-    return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
-  }
-  return shot.rangeDayRowId
-    ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
-    : 'Its sheet was named later: this shot stands here once more, with that sheet.';
 }
 
 export function resultCard(
@@ -307,7 +312,7 @@ export function resultCard(
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !anew ? notes : ownNote(notes),
-    anew && anewText(shot, anew),
+    anew && notedAnewText(shot, anew),
     isBeside &&
       'Two phones shot this distance for the Range Day. That goes by the other result: this one tells only of later clicks.',
     otherRoundsText({ observation }),

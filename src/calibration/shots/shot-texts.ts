@@ -4,7 +4,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { firedAtText, isOnlyDayKnown } from '../../records/shot-time';
-import { roundTo } from '../../shared/numbers';
+import { roundCalculated, roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { distanceFirst, storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
@@ -100,8 +100,8 @@ export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Envi
 /** Where a group was, in words that no sign can turn round: "6 cm LOW / 2 cm RIGHT". */
 export function impactText(verticalCm: number, horizontalCm: number): string {
   const told = (cm: number, positive: string, negative: string) => {
-    const size = roundTo(Math.abs(cm), 1);
-    return size === 0 ? [] : `${size} cm ${cm > 0 ? positive : negative}`;
+    const size = roundCalculated(Math.abs(cm), 2);
+    return size < 0.05 ? [] : `${size} cm ${cm > 0 ? positive : negative}`;
   };
   const sides = [told(verticalCm, 'HIGH', 'LOW'), told(horizontalCm, 'RIGHT', 'LEFT')].flat();
   return sides.join(' / ') || 'dead centre';

@@ -2,9 +2,9 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { bcText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { loadsByUse } from '../active-pair';
+import { nameAmong } from '../names/name-among';
 import type { LoadProfile } from '../record-types';
-import { hasG7, isOfSameBullet, type LoadForm } from './load-form';
+import { hasG7, isOfSameBullet, type LoadForm, nearestLoads } from './load-form';
 
 /**
  * Offers what a range day has found for the load's bullet with another load, once: when the load gets this bullet, or its
@@ -12,18 +12,19 @@ import { hasG7, isOfSameBullet, type LoadForm } from './load-form';
  */
 export function settleG7(
   { form, recordId }: { form: LoadForm; recordId: string },
-  document: Pick<LocalData, 'loads' | 'lastLoads'>,
+  document: Pick<LocalData, 'loads' | 'lastLoads' | 'rifles'>,
   dialogs: Dialogs,
   calibratedBcG7: (load: LoadProfile) => number | null,
   save: (form: LoadForm) => void,
 ): void {
   const entered = readTypedNumber(form.bc) || readTypedNumber(form.publishedBc);
   const stored = document.loads.find(({ id }) => id === recordId);
-  const isSettled = stored && isOfSameBullet(stored, form) && hasG7(stored);
-  const calibrated = loadsByUse(document, form.rifleId).flatMap((load) => {
-    const isOther = load.id !== recordId && isOfSameBullet(load, form);
+  const own = { bullet: form.bullet, bulletWeightGrains: readTypedNumber(form.weight) ?? 0 };
+  const isSettled = stored && isOfSameBullet(stored, own) && hasG7(stored);
+  const calibrated = nearestLoads(document, form.rifleId).flatMap((load) => {
+    const isOther = load.id !== recordId && isOfSameBullet(load, own);
     const found = isOther ? calibratedBcG7(load) : null;
-    return found === null ? [] : { found, name: load.name, loadId: load.id };
+    return found === null ? [] : { found, load };
   });
   const [first] = calibrated;
   if (!first || !entered || isSettled || calibrated.some(({ found }) => bcText(found) === bcText(entered))) {
@@ -33,7 +34,7 @@ export function settleG7(
   const [found, kept] = [first.found, entered].map(bcText);
   dialogs.show({
     title: `Use the calibrated G7 ${found}?`,
-    message: `Your range day has found it for this bullet with “${first.name}”; this load has ${kept}. Take it over unless something else was wrong there, such as the muzzle velocity.`,
+    message: `Your range day has found it for this bullet with “${nameAmong('load', first.load, document)}”; this load has ${kept}. Take it over unless something else was wrong there, such as the muzzle velocity.`,
     buttons: [
       { label: `KEEP ${kept}`, look: 'cancel', onPress: () => save(form) },
       {
@@ -42,7 +43,7 @@ export function settleG7(
           save({
             ...form,
             bc: bcText(first.found),
-            takenOverG7: { bcG7: first.found, loadId: first.loadId, insteadOf: entered },
+            takenOverG7: { bcG7: first.found, loadId: first.load.id, insteadOf: entered },
           }),
       },
     ],

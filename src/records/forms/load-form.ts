@@ -5,6 +5,7 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { loadsByUse } from '../active-pair';
+import { type Bullet, isOneBullet } from '../parts/bullet-names';
 import type {
   CatalogReferences,
   LoadProfile,
@@ -21,10 +22,10 @@ import { type TextsOf, textsOfRecord } from './record-lines';
 import { pick, type Replaced, replacedOfRecord } from './replaced-texts';
 
 type LoadsByUse = Pick<LocalData, 'loads' | 'lastLoads'>;
-type BulletOfRifle = Pick<LoadProfile, 'rifleId' | 'bullet'>;
 
-export const isOfSameBullet = (load: BulletOfRifle, other: BulletOfRifle): boolean =>
-  load.rifleId === other.rifleId && load.bullet.trim() !== '' && load.bullet.trim() === other.bullet.trim();
+/** Whichever lot it is of, and whichever rifle fires it: its drag stays the same. */
+export const isOfSameBullet = (load: Bullet, other: Bullet): boolean =>
+  load.bullet.trim() !== '' && isOneBullet(load, other);
 
 /** What no other load tells of a new one. */
 const ITS_OWN = [
@@ -46,13 +47,17 @@ export const likeLoad = (form: LoadForm, load: LoadProfile): LoadForm => ({
   madeLike: load.id,
 });
 
-/** The loads that a new one for a rifle may be like: its own, then what other rifles fire. Of those with one bullet and powder, one is enough. */
+/** Those of a rifle, then what other ones fire. */
+export const nearestLoads = (document: LoadsByUse, rifleId: string): LoadProfile[] => [
+  ...loadsByUse(document, rifleId),
+  ...document.loads.filter((load) => load.rifleId !== rifleId).reverse(),
+];
+
+/** The loads that a new one for a rifle may be like. Of those with one bullet and powder, one is enough. */
 export function loadsToBeLike(document: LoadsByUse, rifleId: string): LoadProfile[] {
-  const others = document.loads.filter((load) => load.rifleId !== rifleId).reverse();
-  const inOrder = [...loadsByUse(document, rifleId), ...others];
   const partsOf = ({ bullet, bulletWeightGrains, powder }: LoadProfile) =>
     [bareName(bullet), bulletWeightGrains, bareName(powder)].join('/');
-  return [...grouped(inOrder, partsOf).values()].map(([first]) => first!);
+  return [...grouped(nearestLoads(document, rifleId), partsOf).values()].map(([first]) => first!);
 }
 
 /** Whether nothing was entered yet that another load's parts would replace. */
@@ -61,9 +66,9 @@ export const mayBeLike = (form: LoadForm, blank: LoadForm): boolean =>
 
 export const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile): boolean => bcG7 > 0 || publishedBcG7 > 0;
 
-/** What another load of the rifle says of the same bullet, for one without a ballistic coefficient. */
+/** What another load says of the same bullet, for one without a ballistic coefficient. */
 export function knownOfBullet(load: LoadProfile, document: LoadsByUse): Partial<LoadForm> {
-  const like = loadsByUse(document, load.rifleId).find(
+  const like = nearestLoads(document, load.rifleId).find(
     (other) => isOfSameBullet(other, load) && hasG7(other),
   );
   if (!like || hasG7(load)) return {};

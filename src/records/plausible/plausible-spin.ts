@@ -4,23 +4,9 @@ import type { Doubt } from '../../ui/form/fields';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import { bulletsOfCartridge } from '../parts/bullet-sizes';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import { spinStability, thickestInches } from '../rounds/spin-stability';
 import { doubtOf } from './plausible';
 import { type LoadValues, valuesOfLoad } from './plausible-load';
-
-/** Where only the cartridge tells it, the thickest that it takes: that one needs the least spin. */
-const thickestInches = ({ cartridge, diameterInches }: LoadValues): number =>
-  diameterInches || Math.max(0, ...bulletsOfCartridge(cartridge));
-
-/** The velocity for which Miller's rule is written. */
-const RULE_FPS = 2800;
-
-/** Miller's rule for the air at sea level: from 1 on, a bullet flies with its tip ahead. */
-function stabilityOf(lengthInches: number, load: LoadValues, twistInches: number): number {
-  const { weightGrains, velocityFps } = load;
-  const calibers = lengthInches / thickestInches(load);
-  const ofRule = (30 * weightGrains) / (twistInches ** 2 * lengthInches * (1 + calibers ** 2));
-  return ofRule * ((velocityFps || RULE_FPS) / RULE_FPS) ** (1 / 3);
-}
 
 /** The thin air of high mountains gives a quarter more. */
 const SURELY_TUMBLES = 0.8;
@@ -31,10 +17,8 @@ export function tumblingDoubt(
   load: LoadValues,
   twistInches: number,
 ): Doubt | undefined {
-  const isKnown = [lengthInches, load.weightGrains, thickestInches(load), twistInches].every(
-    (value) => value > 0,
-  );
-  return isKnown && stabilityOf(lengthInches, load, twistInches) < SURELY_TUMBLES
+  const stability = spinStability(lengthInches, load, twistInches);
+  return stability !== null && stability < SURELY_TUMBLES
     ? {
         message: `A bullet of ${load.weightGrains} gr that is ${lengthInches} in long would tumble out of a barrel with a twist of 1:${twistInches}. Are its length and the twist right?`,
         isPossible: true,

@@ -83,6 +83,10 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
   const { called, here } = OTHER_UNIT[unit] ?? {};
   const meant = here?.(value) ?? 0;
   if (Math.abs(meant / usual - 1) < 0.2) return { message: `${message} ${called}?`, instead: String(meant) };
+  // This one may have been put right first.
+  if (here && Math.abs(here(usual) / value - 1) < 0.2) {
+    return { message: `${message} Were the others in ${called?.toLowerCase()}?` };
+  }
   return slip
     ? {
         message: `${message} Is the point in its place?`,
@@ -202,7 +206,7 @@ const lengthsIn = remembered((batch: ReloadRecordBatch): RoundBeside => {
   return Object.fromEntries(
     Object.entries(LENGTHS).map(([key, name]) => [
       name,
-      median(numericProposalsForField(batch, key)) || ofBatch(key),
+      median(numericProposalsForField(batch, key).filter((mm) => !fieldDoubt(key, mm))) || ofBatch(key),
     ]),
   );
 });
@@ -230,13 +234,19 @@ function chargedDoubt(
 /** Of two values nobody knows which one slipped. */
 const FEWEST_VALUES = 3;
 
-/** What most rounds have in each field. Where all were typed in the same wrong unit, they say nothing of the next one. */
+/** Between two that are in different units lies what no round has. */
+function middleOf(values: readonly number[]): number {
+  const sorted = [...values].sort((one, other) => one - other);
+  const [lower, upper] = [sorted[(values.length - 1) >> 1]!, sorted[values.length >> 1]!];
+  return upper < FAR_OFF * lower ? (lower + upper) / 2 : lower;
+}
+
+/** What most rounds have in each field. Those that were typed in a wrong unit say nothing of the others. */
 const usualValues = remembered((batch: ReloadRecordBatch) => {
   const usual = new Map<string, number>();
   for (const field of numberFields(batch)) {
-    const values = numericProposalsForField(batch, field.key);
-    const middle = median(values);
-    if (values.length >= FEWEST_VALUES && !measuredDoubt(field, middle)) usual.set(field.key, middle);
+    const values = numericProposalsForField(batch, field.key).filter((value) => !measuredDoubt(field, value));
+    if (values.length >= FEWEST_VALUES) usual.set(field.key, middleOf(values));
   }
   return usual;
 });

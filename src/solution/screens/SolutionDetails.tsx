@@ -1,14 +1,17 @@
 import { Text, View } from 'react-native';
 import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
+import { zeroedInAir } from '../../ballistics/zero-air';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
-import { localTimeText } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import {
   angleBeside,
   distanceFirst,
   inScopeUnit,
+  pressureText,
   storedText,
+  temperatureText,
   unitName,
   velocityText,
   windFirst,
@@ -18,7 +21,14 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { type Correction, correctionsOf, holdsOf, isIncluded, largeClicks } from '../beside-clicks';
+import {
+  type Correction,
+  correctionsOf,
+  holdsOf,
+  isIncluded,
+  largeClicks,
+  unrounded,
+} from '../beside-clicks';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -134,19 +144,31 @@ function Figures({ solution, settings }: SolutionProps) {
 /** Solutions saved by earlier releases may lack some of it. */
 function Provenance({ solution, settings }: SolutionProps) {
   const { inputs, solver, contributions } = solution;
-  const isDriftIncluded = useDocument((document) =>
-    correctionsOf(document, solution).some(({ why }) => why === 'spin drift'),
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const isDriftIncluded = corrections.some(({ why }) => why === 'spin drift');
+  const zeroMiss = corrections.find(
+    ({ why, turret }) => why === 'miss at the zero' && turret === 'elevation',
   );
   const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
     elevationMoa === null
       ? 'n/a'
       : `${elevationMoa.toFixed(3)}${angleBeside(elevationMoa, inScopeUnit(settings, inputs))}`;
+  const ofZeroMiss = zeroMiss
+    ? ` · miss at the zero ${moa({ elevationMoa: (unrounded(zeroMiss) * clickRadians(inputs)) / RADIANS_PER_MOA })}`
+    : '';
   const applied = (part?: SolutionContribution) => (part?.applied ? 'applied' : 'not applied');
+  const zeroAir = zeroedInAir(solution);
+  const ofZero = zeroAir
+    ? ` (${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}, ${dayText(zeroAir.capturedAt)})`
+    : '';
+  const spun = solution.spinStability
+    ? 'by your twist and bullet'
+    : 'that of a usual barrel: with the bullet’s length in the load, it follows your twist';
   const lines = [
-    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
+    `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}${ofZero}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
-    `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${isDriftIncluded ? 'included in the clicks and the wind hold' : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}${ofZeroMiss}`,
+    `Spin drift: ${isDriftIncluded ? `included in the clicks and the wind hold, ${spun}` : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>

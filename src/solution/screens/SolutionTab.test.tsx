@@ -1415,6 +1415,19 @@ test('whoever has just missed at the zero is asked once whether the scope was tu
   expect(shown).toHaveLength(1);
 });
 
+test('the contributions in the details add up to the elevation, also with a miss at the zero in it', async () => {
+  const shooter = createShooter({ now: () => new Date().toISOString(), conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '4 high', shotCount: '3' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  act(() => core.documents.update((now) => withMissStanding(now, shooter.calculate(600).solution)));
+  await press('CALCULATE + ANNOUNCE');
+  await press('Show saved solution inputs, solver and provenance');
+  const [, elevation] = /([\d.]+)\sMOA/.exec(screen.getByText('ELEVATION').parentElement?.textContent ?? '')!;
+  const parts = screen.getByText(/^Contributions .* miss at the zero -1\.\d+$/).textContent!;
+  const sum = [...parts.matchAll(/ (-?\d+\.\d+)/g)].reduce((all, [, moa]) => all + Number(moa), 0);
+  expect(sum).toBeCloseTo(Number(elevation), 1);
+});
+
 test('where nothing can be calculated, nobody is asked about the zero of the clicks before', async () => {
   const shooter = createShooter({ now: () => new Date().toISOString(), conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(100), { impactVertical: '4 high', shotCount: '3' });

@@ -3,8 +3,10 @@ import { Text, View } from 'react-native';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isZeroAirOther, zeroedInAir } from '../../ballistics/zero-air';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
+import { zeroAirOf } from '../../calibration/shots/zero/zero-air';
 import {
   countFromText,
   isMissOnlyDialled,
@@ -20,6 +22,7 @@ import { scopeAdjustmentBasisLabel } from '../../records/rifle/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {
+  chosenUnit,
   distanceFirst,
   distanceText,
   inScopeUnit,
@@ -116,12 +119,16 @@ function SavedSolution({
   timers,
 }: SavedSolutionProps) {
   const { calibratedRifle, calibratedLoad, baselineProfileVersionId, activeLoad, profileReadiness } = context;
+  const zeroAir = useDocument((document) =>
+    calibratedRifle && calibratedLoad ? zeroAirOf(document, calibratedRifle, calibratedLoad) : undefined,
+  );
   const freshness = assessSolutionFreshness(
     solution,
     calibratedRifle,
     calibratedLoad,
     environment,
     baselineProfileVersionId,
+    zeroAir,
   );
   const reasons = isReadable
     ? freshness.reasons
@@ -279,7 +286,9 @@ function SealedRow() {
 
 /** "640 M FIRING SOLUTION", "700 YD FIRING SOLUTION (640 m)" */
 function solutionHeading({ distanceM }: BallisticSolution, settings: DocumentSettings): string {
-  const metres = `${Math.round(distanceM)} m`;
+  const yards = chosenUnit('m', settings);
+  // A solution holds tenths: 777 yd, which are 710.49 m, would be told as 711.
+  const metres = `${Math.round(yards ? yards.store(yards.show(distanceM)) : distanceM)} m`;
   const isInMetres = settings.distanceUnit === 'm';
   const distance = isInMetres ? metres : distanceText(distanceM, settings);
   return `${distance.toUpperCase()} FIRING SOLUTION${isInMetres ? '' : ` (${metres})`}`;
@@ -289,10 +298,14 @@ function solutionHeading({ distanceM }: BallisticSolution, settings: DocumentSet
 function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSettings): string {
   const { temperatureC, pressureHpa, windSpeedKmh, windFromClock, azimuthDeg, latitudeDeg, coriolisEnabled } =
     inputs.environment;
+  const zeroAir = zeroedInAir({ inputs });
   return [
     temperatureText(temperatureC, settings),
     pressureText(pressureHpa, settings),
     `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
+    zeroAir && isZeroAirOther({ inputs })
+      ? `Zeroed in ${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}`
+      : [],
     // East and west are up to three clicks apart at 1000 m.
     coriolisEnabled ? `Coriolis at azimuth ${azimuthDeg}°, latitude ${roundTo(latitudeDeg, 1)}°` : [],
   ]

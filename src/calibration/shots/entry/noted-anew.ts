@@ -13,8 +13,15 @@ export interface ShotNotedAnew extends SavedResult {
 }
 
 type Corrected = Partial<
-  Pick<UsedSolutionShotEvent, 'targetId' | 'rangeDayRowId' | 'evidenceRole' | 'actualInitialDial'>
+  Pick<
+    UsedSolutionShotEvent,
+    'targetId' | 'rangeDayRowId' | 'evidenceRole' | 'actualInitialDial' | 'snapshot' | 'snapshotFingerprint'
+  >
 >;
+
+/** What a planned shot is noted with that doesn't count for its Range Day: its sheet stays that of the row. */
+export const besidePlan = () =>
+  ({ rangeDayRowId: null, evidenceRole: 'record_only', targetId: newSheet().targetId }) as const;
 
 /** Notes the shot once more, with what was wrong of it put right. As it was noted first, it stays in the history as a mistake. */
 export function noteAnew(
@@ -57,8 +64,7 @@ export function noteBesidePlan(
   shotEventId: string,
   at: string,
 ): Attempt<NotedWithResult> {
-  const beside = { rangeDayRowId: null, evidenceRole: 'record_only', targetId: newSheet().targetId } as const;
-  const noted = noteWithResult(ledger, shotEventId, beside, at);
+  const noted = noteWithResult(ledger, shotEventId, besidePlan(), at);
   if (noted.refusal) return noted;
   const { shot } = noted.saved;
   const notice = {

@@ -27,6 +27,8 @@ export interface SeenShot {
   solved?: SolvedShot;
   /** Nobody knows that its load hits at the zero: another one than the scope is zeroed with may go anywhere near. */
   mayMissZero?: boolean;
+  /** Nobody has seen the scope hit since it was put on or zeroed: its first group may go anywhere. */
+  isFirstGroup?: boolean;
   /** What the rifle missed by around that time: it may have done so again. */
   missedAround?: MissedAround;
   /** Where its turrets may have been left. */
@@ -35,6 +37,9 @@ export interface SeenShot {
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
   shotCount?: string;
+  /** As typed: whoever has them has measured the group on its sheet. */
+  extremeSpread?: string;
+  meanRadius?: string;
   /** It is of a Range Day, whose hits are measured. */
   isPlanned?: boolean;
   /** In which its sizes are typed. */
@@ -72,7 +77,7 @@ const FAR_WITHOUT_ZERO_MOA = 6;
 
 /** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
 export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
-  const { fired, solved, mayMissZero } = seen;
+  const { fired, solved, mayMissZero, isFirstGroup = false } = seen;
   if (!fired || !solved) return undefined;
   const farRad = (mayMissZero ? FAR_WITHOUT_ZERO_MOA : FAR_MOA) * RADIANS_PER_MOA;
   const click = clickRadians(fired);
@@ -88,9 +93,12 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   const isOfTurret = [offRad(cm), -offRad(cm)].some((rad) => wasForgotten(rad, seen));
   if (isOfTurret && turret === 'elevationClicks') return undefined;
   const isMillimetres = !isFar(cm / 10);
+  if (isFirstGroup && !isMillimetres) return undefined;
+  const usual = isFirstGroup ? ', as a first group may well be' : '';
   return {
-    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance${usual}. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
+    isSound: isFirstGroup,
   };
 }
 
@@ -100,9 +108,10 @@ const UNSEEN_MIL = 0.02;
 /** On paper, millimetres are measured. */
 export function reticleDoubt(
   cm: number,
-  { fired, solved, units, paper, isPlanned }: SeenShot,
+  { fired, solved, units, paper, isPlanned, extremeSpread, meanRadius }: SeenShot,
 ): Doubt | undefined {
-  if (!fired || !solved || paper || isPlanned || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
+  const isOnPaper = paper || isPlanned || extremeSpread || meanRadius;
+  if (!fired || !solved || isOnPaper || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
     return undefined;
   const { show = (size: number) => size, name = 'cm' } = (units && unitOnTarget('cm', units)) ?? {};
   const typed = show(cm);

@@ -4,6 +4,7 @@ import type { SolvedShot } from '../../../ballistics/missing-at-zero';
 import { getTargetPageSpec } from '../../../targets/page-specs';
 import { type FormField, fieldProblem, fieldsIn } from '../../../ui/form/fields';
 import { MEASURED } from '../../testing/measured-entries';
+import { createShooter } from '../../testing/outing';
 import type { SeenShot } from './result-doubts';
 import { entryBlocks, type ResultEntries } from './result-entries';
 
@@ -149,4 +150,12 @@ test.each<[shotCount: string, meant: string | undefined]>([
 ])('%s shots within 3.5 mm at 100 m may mean %s mm', (shotCount, meant) => {
   const entered = { shotCount, extremeSpread: '3.5', distanceM: 100 };
   expect(doubtAt('extremeSpread', entered)?.instead).toBe(meant);
+});
+
+test('nobody who has measured a group on its sheet is asked whether they read its centre in the reticle', () => {
+  const { solution: solved } = createShooter().calculate(300);
+  const asked = (entered: Partial<ResultEntries>) =>
+    doubtAt('impactVertical', { impactVertical: '+0.25', ...entered }, { fired: FIRED, solved })?.message;
+  expect(asked({})).toMatch(/less than anybody sees at 300 m/);
+  expect(asked({ extremeSpread: '58' })).toBeUndefined();
 });

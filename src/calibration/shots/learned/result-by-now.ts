@@ -6,6 +6,7 @@ import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { elevationInWindSeen } from '../../../ballistics/slope-wind';
+import { zeroedInAir } from '../../../ballistics/zero-air';
 import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import type {
@@ -79,9 +80,10 @@ export function askedThen(
   air: Environment,
   beside = 0,
 ): number | null {
-  const { rifle, load } = shot.snapshot;
+  const { rifle, load, calculation } = shot.snapshot;
+  const zeroAtmosphere = zeroedInAir(calculation);
   try {
-    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
+    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air, { zeroAtmosphere });
     return elevationInWindSeen(shot, beside, then);
   } catch {
     return null;

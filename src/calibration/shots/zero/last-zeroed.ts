@@ -1,3 +1,4 @@
+import { fieldTimeOf } from '../../../document/items/fields';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -13,6 +14,15 @@ import { type KnownZeroing, scalesSet, toldZeroings, type Zeroing } from './zero
 /** Since when the rifle surely has its zero: what was shot before may count from another one. */
 export const zeroedAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(knownZeroing(document, solution), document, solution);
+
+/**
+ * Since when a word that the scope wasn’t zeroed may still be true. Whoever changes the zero distance of a rifle’s record says that it is
+ * zeroed there, also where that is the one of before.
+ */
+export function heldSince(document: Zeroed, solution: ZeroedPair): string {
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  return [zeroedAt(document, solution), rifle ? fieldTimeOf(rifle, 'zero') : ''].sort().at(-1)!;
+}
 
 /** The same sideways: what missed only up or down speaks for a scope that was turned up or down. */
 export const zeroedSidewaysAt = (document: Zeroed, solution: ZeroedPair): string => {

@@ -1,4 +1,3 @@
-import { fieldTimeOf } from '../../../document/items/fields';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
@@ -17,7 +16,7 @@ import {
 import { hitWithMissDialled } from './dialled-miss';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { type FoundAtZero, foundAtZero, type HitAtZero, lastHit, lastKnock } from './found-at-zero';
-import { knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
+import { heldSince, knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
 import { wordOnMiss, type Zeroed } from './shown-zeroings';
 import { disprovedBy, type ZeroResult, zeroResults } from './zero-results';
@@ -207,15 +206,6 @@ function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Z
   if (zeroedAt(document, solution) > last.shot.usedAt) return undefined;
   const results = zeroResults(flightLedger(document), solution.rifleId, sightingOf(document, solution));
   return wordOnMiss(document.zeroings, results, last, heldSince(document, solution));
-}
-
-/**
- * Since when a word that the scope wasn’t zeroed may still be true. Whoever changes the zero distance of a rifle’s record says that it is
- * zeroed there, also where that is the one of before.
- */
-function heldSince(document: Held, solution: ZeroedPair): string {
-  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
-  return [zeroedAt(document, solution), rifle ? fieldTimeOf(rifle, 'zero') : ''].sort().at(-1)!;
 }
 
 /** Until when what the load missed by is part of the calibration that it is fired with; empty without one. */

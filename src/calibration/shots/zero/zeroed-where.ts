@@ -18,15 +18,14 @@ function lastShotAt0(document: LocalData, solution: ZeroedPair): number | undefi
   const { rifleId, inputs } = solution;
   const since = zeroSaidAt(document, solution);
   const sighting = sightingOf(document, solution);
-  const ledger = flightLedger(document);
-  const shot = ledger.shotEvents.findLast(
+  const shot = flightLedger(document).shotEvents.findLast(
     (each) =>
       each.usedAt > since &&
       each.snapshot.rifle.id === rifleId &&
       isSameMounted(mountedOn(each.snapshot.rifle), sighting) &&
       each.actualInitialDial.elevationClicks === 0 &&
       // Nobody zeroes a scope with a turret that they had forgotten.
-      !hadForgottenDial(ledger, each),
+      !hadForgottenDial(document.calibration, each),
   );
   if (!shot || isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM)) return undefined;
   // Little lies between 50 m and 200 m.

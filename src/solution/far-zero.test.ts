@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Environment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { zeroAirOf } from '../calibration/shots/zero/zero-air';
+import { createShooter } from '../calibration/testing/outing';
+import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
+import type { RifleProfile } from '../records/record-types';
+import { nowIso } from '../shared/times';
+import { type CalculatePorts, calculateSolution } from './calculate';
+import { assessSolutionFreshness } from './freshness';
+
+const YARDS_600 = 548.64;
+const YARDS_1000 = 914.4;
+const WHEN_ZEROED = { temperatureC: 15, pressureHpa: 1013.25, humidityPct: 50 };
+const IN_THE_HILLS = { temperatureC: 32.2, pressureHpa: 846.6, humidityPct: 50 };
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
+afterEach(() => void vi.useRealTimers());
+
+function now(): string {
+  vi.setSystemTime(Date.now() + 60_000);
+  return nowIso();
+}
+
+interface Outing {
+  shotAtM: number;
+  isAirMeasured?: boolean;
+  /** Whether the rifle was zeroed just before. */
+  isJustZeroed?: boolean;
+}
+
+/** What is known of a rifle that is zeroed at 600 yards, once a group was shot with it. */
+function afterGroup({ shotAtM, isAirMeasured = true, isJustZeroed = false }: Outing): LocalData {
+  const load = { ...exampleLoad, bulletWeightGrains: 175, muzzleVelocityFps: 2656, bcG7: 0.243 };
+  const unmeasured = { examples: isAirMeasured ? [] : (['temperatureC'] as const), outdated: [] };
+  const shooter = createShooter({ load, trueBcG7: 0.243, conditions: WHEN_ZEROED, unmeasured, now });
+  shooter.rifle = {
+    ...exampleRifle,
+    ...{ zeroDistanceM: YARDS_600, sightHeightMm: 45.72 },
+    ...(isJustZeroed && { updatedAt: now() }),
+  };
+  shooter.enterResult(shooter.fire(shotAtM), { shotCount: '10' });
+  return {
+    ...createDefaultData(),
+    rifles: [shooter.rifle],
+    loads: [load],
+    activeRifleId: shooter.rifle.id,
+    activeLoadId: load.id,
+    calibration: shooter.ledger,
+  };
+}
+
+async function clicksOf(document: LocalData, environment: Partial<Environment>): Promise<number> {
+  const documents = {
+    latest: () => document,
+    update(edit: (current: LocalData) => LocalData) {
+      document = edit(document);
+    },
+  };
+  const ports = { documents, dialogs: {}, report() {} } as unknown as CalculatePorts;
+  const solution = await calculateSolution(ports, {
+    environment: { ...document.environment, ...environment },
+    announce: false,
+  });
+  return solution!.elevationClicks * (solution!.elevationDirection === 'DOWN' ? -1 : 1);
+}
+
+test.each<[what: string, outing: Outing, there: number, farther: number]>([
+  ['that was hit keeps its air', { shotAtM: YARDS_600 }, -5, 70],
+  ['has the air of what was shot while it was set', { shotAtM: 300, isJustZeroed: true }, -5, 70],
+  ['counts in today’s air after shots of another day', { shotAtM: 300 }, 0, 75],
+  [
+    'counts in today’s air where nobody measured that of its hit',
+    { shotAtM: YARDS_600, isAirMeasured: false },
+    0,
+    75,
+  ],
+])('a far zero %s', async (_, outing, there, farther) => {
+  const document = afterGroup(outing);
+  expect([
+    await clicksOf(document, { ...WHEN_ZEROED, targetDistanceM: YARDS_600 }),
+    await clicksOf(document, { ...IN_THE_HILLS, targetDistanceM: YARDS_600 }),
+    await clicksOf(document, { ...IN_THE_HILLS, targetDistanceM: YARDS_1000 }),
+  ]).toEqual([0, there, farther]);
+});
+
+test('clicks are those of before once another air of their far zero is known', async () => {
+  const document = afterGroup({ shotAtM: YARDS_600 });
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const environment = { ...document.environment, ...IN_THE_HILLS, targetDistanceM: YARDS_1000 };
+  const reasonsOf = (rifleThen: RifleProfile) =>
+    assessSolutionFreshness(
+      calculateBallistics(rifleThen, load, environment),
+      rifleThen,
+      load,
+      environment,
+      undefined,
+      zeroAirOf(document, rifle, load),
+    ).reasons;
+  expect(reasonsOf(rifle)).toEqual(['air of the zero changed']);
+  expect(reasonsOf({ ...rifle, zeroDistanceM: 100 })).toEqual([]);
+});
+
+test('a scope that is zeroed anew has the air of that day, though what was shot then was solved for the former one', () => {
+  const document = afterGroup({ shotAtM: YARDS_600 });
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const environment = { ...document.environment, ...IN_THE_HILLS, targetDistanceM: YARDS_600 };
+  const zeroAtmosphere = zeroAirOf(document, rifle, load);
+  const solution = calculateBallistics(rifle, load, environment, { zeroAtmosphere });
+  const [first] = document.calibration.shotEvents;
+  const snapshot = { ...first!.snapshot, environment, calculation: solution };
+  const shotEvents = [...document.calibration.shotEvents, { ...first!, id: 'next', usedAt: now(), snapshot }];
+  const shot = { ...document, calibration: { ...document.calibration, shotEvents } };
+  expect(zeroAirOf(shot, rifle, load)?.temperatureC).toBe(WHEN_ZEROED.temperatureC);
+  now();
+  expect(zeroAirOf(withWordOnZero(shot, solution, true), rifle, load)?.temperatureC).toBe(
+    IN_THE_HILLS.temperatureC,
+  );
+});
