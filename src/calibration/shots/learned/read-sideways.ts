@@ -14,6 +14,8 @@ import type { Beside } from './wind-or-scope';
 export interface SidewaysResult extends ShotResult, Beside {
   /** As much may be chance, or a misjudged wind. */
   openRad: number;
+  /** The wind that was entered explains it, from the other side: many type where it goes to. */
+  isFromOtherSide: boolean;
 }
 
 /** Null where nobody knows its wind, and one may have sent it there. */
@@ -27,21 +29,26 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
   const missedRad = centredRad - askedRad(solved, rifle.twistDirection);
   const misjudgedRad = misjudgedWindRad(calculation, known);
-  const openRad = Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedRad);
+  const chanceRad = leastMissRad(group, shot.target.distanceM);
+  const openRad = Math.hypot(chanceRad, misjudgedRad);
   if (known === 'unknown' && Math.abs(missedRad) <= openRad) return null;
+  const { windageRadSigned: windRad } = solved;
+  const isFromOtherSide =
+    Math.abs(missedRad) > openRad && Math.abs(missedRad + 2 * windRad) <= Math.hypot(chanceRad, windRad / 2);
   const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
-  const felt = solved.windageRadSigned === 0 ? '' : `${windSpeedKmh} from ${windFromClock}`;
+  const felt = windRad === 0 ? '' : `${windSpeedKmh} from ${windFromClock}`;
   const day = firedOn(shot);
   return {
     ...result,
     missedRad,
     openRad,
+    isFromOtherSide,
     scatterRad: centreSpreadRad(group, shot.target.distanceM),
     // Hardly ever is it as much as nobody notices.
     gustRad: unnoticedWindRad(calculation) / 3,
     day,
     wind: `${day} ${known === 'unknown' ? known : felt}`,
-    windRad: (known === 'unknown' ? misjudgedRad : solved.windageRadSigned) / 2,
+    windRad: (known === 'unknown' ? misjudgedRad : windRad) / 2,
   };
 }
 

@@ -6,6 +6,7 @@ import { nowIso } from '../../../shared/times';
 import { createShooter } from '../../testing/outing';
 import { learnedMisses, quietMiss } from './learned-miss';
 import { askedRad } from './read-sideways';
+import { windText } from './wind-then';
 
 const CLICK = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
 const CALM = { windSpeedKmh: 0 };
@@ -25,16 +26,20 @@ function createUnfeeling() {
     ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
   });
   return {
-    shoot(distanceM: number, fromRightKmh: number) {
+    shoot(distanceM: number, fromRightKmh: number, entered: Partial<Environment> = CALM) {
       const wind = { windSpeedKmh: fromRightKmh, windFromClock: 3 };
       const neededRad = askedRad(solveIn(wind, distanceM), shooter.rifle.twistDirection);
-      solveIn(CALM, distanceM);
+      solveIn(entered, distanceM);
       const leftCm = Math.tan(neededRad) * distanceM * 100;
       const impactHorizontal = `${leftCm > 0 ? '-' : '+'}${Math.abs(leftCm).toFixed(1)}`;
       shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0', impactHorizontal, shotCount: '8' });
     },
     isWindAskedIn: (wind: Partial<Environment>, distanceM: number): boolean =>
       learnedMisses(document(), solveIn(wind, distanceM)).some(({ turret }) => turret === 'wind'),
+    lastText() {
+      const observation = shooter.ledger.dopeObservations.at(-1)!;
+      return windText({ observation, shot: shooter.ledger.shotEvents.at(-1)! });
+    },
     whyNot: (distanceM: number) => quietMiss(document(), solveIn(CALM, distanceM))?.why,
   };
 }
@@ -60,3 +65,10 @@ test.each<[kmh: number, inCalmM: readonly number[], inBreezeM: readonly number[]
     }
   },
 );
+
+test('a wind that was entered from the wrong side is named before the scope is', () => {
+  const { shoot, lastText } = createUnfeeling();
+  shoot(100, 0);
+  shoot(700, 11, { windSpeedKmh: 11, windFromClock: 9 });
+  expect(lastText()).toMatch(/does that if it came from the right, not from the left\./);
+});

@@ -24,10 +24,11 @@ export function windText(result: ShotResult): string {
   if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad } = read;
+  const { missedRad, openRad, isFromOtherSide } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
-  if (Math.abs(missedRad) > openRad) return strongWindText(shot, 'does that');
+  if (Math.abs(missedRad) > openRad)
+    return isFromOtherSide ? otherSideText(shot) : strongWindText(shot, 'does that');
   const chanceRad = leastMissRad(observation.group, shot.target.distanceM);
   // Today’s clicks may be others than those that were fired: it says nothing of either number.
   return enteredWindText(shot, missedRad, chanceRad, 'does that', ': it asks for no other wind clicks.');
@@ -35,6 +36,12 @@ export function windText(result: ShotResult): string {
 
 const strongWindText = ({ snapshot }: UsedSolutionShotEvent, did: string): string =>
   `Sideways, a strong wind ${did}, or a scope that is off. Before you dial for it, shoot a group at ${snapshot.calculation.inputs.zeroDistanceM} m in calm air.`;
+
+/** Whoever has typed where the wind went to would look for the fault at the scope. */
+function otherSideText({ snapshot }: UsedSolutionShotEvent): string {
+  const [from, entered] = snapshot.calculation.windageRadSigned < 0 ? ['right', 'left'] : ['left', 'right'];
+  return `Sideways, the wind that you entered does that if it came from the ${from}, not from the ${entered}. Then press RECORDED BY MISTAKE at this shot, and record it again with the right wind.`;
+}
 
 /** Less than a click at any distance: a wind from ahead or behind. */
 const NO_CROSSWIND_RAD = 1e-6;
