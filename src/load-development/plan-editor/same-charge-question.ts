@@ -4,6 +4,7 @@ import { phrasesIn } from '../../records/charges/names/powders-in-words';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import type { KnownPowders, Powders as Plan, PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
@@ -167,12 +168,24 @@ export const confirmSameCharge =
 
 export const firstOpenStep = (state: PowderPlan): DevelopmentStep | undefined => openSteps(state)[0];
 
-/** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number; empty where nothing does. */
+/** Charges of one powder hardly differ by more: a length that stands beside them does. */
+const APART = 0.15;
+
+/** What in the steps' words speaks most against the recipe's charge: another powder, or the greatest number that may be one of it; empty where nothing does. */
 function doubtfulWord(steps: readonly DevelopmentStep[], plan: Plan): string {
   const found = steps.map((step) => doubtfulWords(step, plan, HOT));
-  const numbers = found.flatMap((words) => words.numbers);
-  const [greatest = ''] = numbers.sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0));
-  return found.flatMap(({ powders }) => powders)[0] ?? greatest;
+  const charge = Number(recipeCharge(plan.fixedRecipe)?.canonicalDecimal);
+  const isLikeCharge = (number: string) => Math.abs((readNumber(number) ?? 0) / charge - 1) <= APART;
+  const numbers = found
+    .flatMap((words) => words.numbers)
+    .sort((a, b) => (readNumber(b) ?? 0) - (readNumber(a) ?? 0));
+  return found.flatMap(({ powders }) => powders)[0] ?? numbers.find(isLikeCharge) ?? numbers[0] ?? '';
+}
+
+/** What is published for the rounds of these steps, where a number that stands in their values is more. */
+function mostBelow(doubt: string, steps: readonly DevelopmentStep[], plan: PowderPlan): string | undefined {
+  const most = mostPublished(steps.flatMap((step) => roundCharges(plan, step)))?.published.mostGrains;
+  return most !== undefined && (readNumber(doubt) ?? 0) > most ? weighed(most) : undefined;
 }
 
 /** What in them is more than is published: nobody may take that for just another charge. */
@@ -256,7 +269,8 @@ export function chargeQuestion(
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
   const given = charge && !isNamed ? chargeText(charge) : same;
   const each = unloaded ? unloaded.split(',')[0]!.toUpperCase() : `${given.toUpperCase()} IN EACH`;
-  const beyond = above ? `, more than the published ${above.most}` : '';
+  const most = above?.most ?? mostBelow(doubt, steps, plan);
+  const beyond = most ? `, more than the published ${most}` : '';
   const title = `${unloaded ?? `${same} in each of these rounds`}${doubt && `, though ${doubt} is written there${beyond}`}?`;
   const arePowders = steps.some((step) => powdersCalledIn(step, plan).length > 0);
   const instead =

@@ -191,7 +191,9 @@ test('a greater number beside the charge is named before the plan is saved', () 
   const plan = planned(step);
   const state = enterRecipeCharge('41')(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;
-  expect(question.title).toBe('41 gr Kestrel N 150 in each of these rounds, though 44 is written there?');
+  const though = (words: string) =>
+    `41 gr Kestrel N 150 in each of these rounds, though ${words}, more than the published 41.5 gr?`;
+  expect(question.title).toBe(though('44 is written there'));
   expect(question.confirm).toBe('41 GR KESTREL N 150 IN EACH, NOT 44');
   const said = confirmed(state);
   expect(chargeQuestion(said)).toBeNull();
@@ -204,6 +206,10 @@ test('a greater number beside the charge is named before the plan is saved', () 
     true,
   ]);
   expect(chargeQuestion(enterRecipeCharge('0')(said))).not.toBeNull();
+  // A length beside it is greater, and no charge.
+  const matrix = planned(typed('custom', '', '41/54', '43/54', '43/56'));
+  const ofMatrix = enterRecipeCharge('41')(editingStateOf(matrix.plan, matrix.revision));
+  expect(chargeQuestion(ofMatrix)?.question.title).toBe(though('43 is written there'));
 });
 
 test.each([
