@@ -17,10 +17,14 @@ interface Seen extends GroupAtZero {
   lowMm: number;
   rightMm?: number;
   fromLeftMph?: number;
+  isWindUnknown?: boolean;
 }
 
 /** What is told of a group that was fired with 0 on both scales. */
-function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 0, ...group }: Seen): string {
+function toldOf(
+  scope: keyof typeof SCOPES,
+  { lowMm, rightMm = 0, fromLeftMph = 0, isWindUnknown = false, ...group }: Seen,
+): string {
   const { muzzleVelocityFps, ...sight } = SCOPES[scope];
   const rifle = { ...exampleRifle, ...sight, twistDirection: 'right' as const };
   const environment = {
@@ -30,7 +34,9 @@ function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 
     windFromClock: 9,
   };
   const calculation = calculateBallistics(rifle, { ...exampleLoad, muzzleVelocityFps }, environment);
-  const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks: 0, windClicks: 0 } };
+  const unmeasured = isWindUnknown ? { examples: ['windSpeedKmh' as const], outdated: [] } : undefined;
+  const actualInitialDial = { elevationClicks: 0, windClicks: 0 };
+  const shot = { snapshot: { calculation, rifle, unmeasured }, actualInitialDial };
   const [elevation = 0, wind = 0] = [lowMm, -rightMm].map((mm) => Math.atan2(mm, sight.zeroDistanceM * 1000));
   return howToZero(missingAtZero(shot, { elevation, wind }, group)!);
 }
@@ -78,6 +84,9 @@ test.each<[keyof typeof SCOPES, Partial<Seen>, told: RegExp]>([
   ['far', { rightMm: 12, fromLeftMph: 1 }, /there\. 1 LEFT more may be chance, or the wind\.$/],
   ['moa', { rightMm: 9, fromLeftMph: 3 }, /there\. 1 LEFT more were for that shot’s wind\.$/],
   ['moa', { rightMm: 12, fromLeftMph: 5 }, /there\. 2 LEFT more may be chance, or the wind\.$/],
+  // Whoever has measured no wind shot in none that does so much.
+  ['mil', { rightMm: -30, isWindUnknown: true }, /turn it to 4 UP \/ 0 .* the wind may have done it, which/],
+  ['mil', { rightMm: -80, isWindUnknown: true }, /turn it to 4 UP \/ 9 RIGHT and set .* there\.$/],
 ])(
   'of a group that went sideways, only the clicks for its wind are called so: %s, %j',
   (scope, seen, told) => {

@@ -5,10 +5,9 @@ import { counted } from '../shared/words';
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
-import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
-import { type InWind, misjudgedWindRad } from './misjudged-wind';
+import { type InWind, type KnownWind, knownWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
@@ -86,9 +85,8 @@ export function missingAtZero(
   const { calculation, unmeasured } = shot.snapshot;
   const { distanceM, windageRadSigned, inputs } = calculation;
   if (!tellsOfZero(shot)) return null;
-  const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
-  const isCalm = isUnmeasured && wasCalm;
-  const windRad = isCalm ? 0 : windageRadSigned;
+  const known = knownWind(unmeasured, wasCalm);
+  const windRad = known === 'calm' ? 0 : windageRadSigned;
   const beyond = (leastRad: number, missingRad: number) =>
     Math.abs(missingRad) <= leastRad ? 0 : wholeClicks(missingRad, click);
   const leastRad = leastMissRad(group, distanceM);
@@ -100,9 +98,11 @@ export function missingAtZero(
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   const sidewaysRad = centredRad.wind - windRad;
-  const wind = beyond(Math.hypot(leastRad, misjudgedWindRad(calculation, isCalm)), sidewaysRad);
+  const beyondWind = (wind: KnownWind) =>
+    beyond(Math.hypot(leastRad, misjudgedWindRad(calculation, wind)), sidewaysRad);
+  const wind = beyondWind(known === 'unknown' ? 'entered' : known);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };
-  if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
+  if (wind !== 0 && beyondWind(known) === 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
   // Whoever hits the middle sees a hit, and so does whoever hits where the wind of the day sends it.
   const seenRad = centredRad.wind - shot.actualInitialDial.windClicks * clickRadians(click);
   const besideRad = seenRad * sidewaysRad > 0 ? Math.min(Math.abs(seenRad), Math.abs(sidewaysRad)) : 0;
@@ -110,14 +110,14 @@ export function missingAtZero(
     elevation: elevation === 0 ? wholeClicks(elevationRad, click) : 0,
     wind: wind === 0 ? wholeClicks(besideRad, click) : 0,
   };
-  const windClicks = isCalm ? 0 : wholeClicks(windRad, click);
+  const windClicks = wholeClicks(windRad, click);
   return {
     elevation,
     wind,
     besideMiss,
     windClicks,
     untoldWind: wholeClicks(centredRad.wind, click) - wholeClicks(windRad, click) - wind,
-    mayBeWind: !isCalm && (isUnmeasured || inputs.environment.windSpeedKmh !== 0),
+    mayBeWind: known === 'unknown' || (known === 'entered' && inputs.environment.windSpeedKmh !== 0),
     lowWhenZeroed: isNearlyAt(distanceM, inputs.zeroDistanceM) ? 0 : wholeClicks(onSlope!, click),
     exactRad,
   };

@@ -304,7 +304,7 @@ test.each<
     { windSpeedKmh: 0 },
     { impactHorizontal: '+24' },
     '24 cm right',
-    'a light wind from the left does that',
+    'a wind of about 4.5 km/h from the left does that',
   ],
   [
     'what no wind from its side does',
@@ -318,9 +318,9 @@ test.each<
     { windSpeedKmh: 5, windFromClock: 12, shotAngleDeg: 20 },
     { impactHorizontal: '+20' },
     '20 cm right',
-    'a light wind from the left does that',
+    'a wind of about 3.4 km/h from the left does that',
   ],
-  ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', 'a light wind from the left'],
+  ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', ' km/h from the left'],
   [
     'a wind that nobody entered',
     {},
@@ -431,15 +431,15 @@ test.each([
   ['0', ''],
   ['-50', 'Next at 800 m: 102 UP. By itself, this group asks for 103 UP: 5 shots tell that only partly. '],
 ])(
-  'a group that went as far beside as in a strong gust, and %s cm high, is told with its clicks, and what to do before they are dialled',
+  'a group that went as far beside as in a strong wind, and %s cm high, is told with its clicks, and what to do before they are dialled',
   (impactVertical, next) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
     const shotCount = '5';
     shooter.enterResult(shooter.fire(100), { impactVertical: '0', shotCount });
     const shot = shooter.fire(800);
-    shooter.enterResult(shot, { impactVertical, impactHorizontal: '+93', shotCount });
+    shooter.enterResult(shot, { impactVertical, impactHorizontal: '+110', shotCount });
     expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
-      `${next}5 shots ask for 16 LEFT at 800 m. Sideways, a strong gust does that, or a scope that is off: shoot another group here before you dial for it.`,
+      `${next}5 shots ask for 19 LEFT at 800 m. Sideways, a strong wind does that, or a scope that is off. Before you dial for it, shoot a group at 100 m in calm air.`,
     );
   },
 );
@@ -599,7 +599,7 @@ function missesBeforeTurn(...ofOther: readonly [missed: readonly string[], hit: 
 test('after a turn up or down, a load still hits as far to the side as it did', () => {
   expect(missesBeforeTurn(['+8', '0'], ['0', '0'])).toMatchObject([
     { turret: 'elevation', neededClicks: null },
-    { turret: 'wind', neededClicks: [-9, -9] },
+    { turret: 'wind', neededClicks: [-8, -8] },
   ]);
 });
 

@@ -1,11 +1,11 @@
 import { clickRadians } from '../../../ballistics/angles';
-import { isWindUnmeasured } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
-import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
+import { knownWind, misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { RifleProfile } from '../../../records/record-types';
+import { firedOn } from '../../../records/shot-time';
 import type { ShotResult } from '../../ledger/shot-results';
 import type { Beside } from './wind-or-scope';
 
@@ -16,27 +16,32 @@ export interface SidewaysResult extends ShotResult, Beside {
   openRad: number;
 }
 
-/** Null where nobody knows its wind. */
+/** Null where nobody knows its wind, and one may have sent it there. */
 export function readSideways(result: ShotResult): SidewaysResult | null {
   const { shot, observation } = result;
   const { calculation, unmeasured, rifle } = shot.snapshot;
-  const { observedCorrection, wasCalm = false, group } = observation;
-  const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
-  if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
+  const { observedCorrection, wasCalm, group } = observation;
+  if (!observedCorrection) return null;
+  const known = knownWind(unmeasured, wasCalm);
+  const solved = known === 'entered' ? calculation : { ...calculation, windageRadSigned: 0 };
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
-  const gustRad = unnoticedWindRad(calculation);
+  const missedRad = centredRad - askedRad(solved, rifle.twistDirection);
+  const misjudgedRad = misjudgedWindRad(calculation, known);
+  const openRad = Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedRad);
+  if (known === 'unknown' && Math.abs(missedRad) <= openRad) return null;
   const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
-  const isFelt = !isCalm && calculation.windageRadSigned !== 0;
-  const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
+  const felt = solved.windageRadSigned === 0 ? '' : `${windSpeedKmh} from ${windFromClock}`;
+  const day = firedOn(shot);
   return {
     ...result,
-    missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
+    missedRad,
+    openRad,
     scatterRad: centreSpreadRad(group, shot.target.distanceM),
-    gustRad: gustRad / 2,
-    wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
-    // Nobody notices half as much all day.
-    windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
+    // Hardly ever is it as much as nobody notices.
+    gustRad: unnoticedWindRad(calculation) / 3,
+    day,
+    wind: `${day} ${known === 'unknown' ? known : felt}`,
+    windRad: (known === 'unknown' ? misjudgedRad : solved.windageRadSigned) / 2,
   };
 }
 

@@ -45,13 +45,16 @@ test('a group that went farther beside than any wind that nobody notices is told
   );
 });
 
-test('a group that only a strong gust explains asks for clicks beside the calculated ones there, and in their place once another one agrees', () => {
+test('a group that only a strong wind explains asks for clicks beside the calculated ones there, and in their place once one of another day agrees', () => {
   const atZero = { rightCm: '0', distanceM: 100 };
-  const faraway = { rightCm: '+93', distanceM: 800 };
-  const told = [[faraway], [faraway, faraway]].map((groups) => toldAt(800, [atZero, ...groups]));
+  const faraway = { rightCm: '+110', distanceM: 800 };
+  const told = [[], [faraway], [{ ...faraway, day: 1 }]].map((more) =>
+    toldAt(800, [atZero, faraway, ...more]),
+  );
   expect(told).toEqual([
-    expect.stringMatching(/^Beside the clicks: .* 1[56] LEFT would centre/),
-    expect.stringMatching(/^On .* 1[56] LEFT would centre/),
+    expect.stringMatching(/^Beside the clicks: .* 1[89] LEFT would centre/),
+    expect.stringMatching(/^Beside the clicks: .* 1[89] LEFT would centre/),
+    expect.stringMatching(/^On .* 1[89] LEFT would centre/),
   ]);
   expect([100, 300].map((distanceM) => toldAt(distanceM, [atZero, faraway]))).toEqual([null, null]);
 });
@@ -87,14 +90,16 @@ test.each<[what: string, groups: readonly Group[], told: 'to dial' | 'beside' | 
   ['went where spin drift takes it', [{ rightCm: '+5.5' }], null],
   ['went against its spin drift, as in a gust', [{ rightCm: '-7' }], null],
   ['wind may have moved', [{ rightCm: '-20', conditions: { windSpeedKmh: 15, windFromClock: 3 } }], null],
-  ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], 'beside'],
-  ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), 'beside'],
+  ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], null],
+  ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), null],
+  ['went left by more than such a wind does', [{ rightCm: '-35', conditions: from(3) }], 'beside'],
   [
     'went left in wind from either side',
     [3, 9].map((clock) => ({ rightCm: '-40', conditions: from(clock) })),
     'to dial',
   ],
-  ['went right again in such a calm as now', Array(2).fill({ rightCm: '+25' }), 'to dial'],
+  ['went right again and again in such a calm as now', Array(4).fill({ rightCm: '+30' }), null],
+  ['did so on other days', [0, 1, 2, 3].map((day) => ({ rightCm: '+30', day })), 'to dial'],
   ['went right as far on another day', [0, 1].map((day) => ({ rightCm: '+40', day })), 'to dial'],
   ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], 'to dial'],
   [
@@ -137,6 +142,7 @@ test.each<[what: string, groups: readonly Group[], told: 'to dial' | 'beside' | 
     'beside',
   ],
   ['nobody had entered the wind of', [{ rightCm: '+60', unmeasured: OPEN }], null],
+  ['no wind sends so far, though nobody had entered any', [{ rightCm: '+150', unmeasured: OPEN }], 'beside'],
   [
     'came before one in an unknown wind',
     [{ rightCm: '+60' }, { rightCm: '+60', unmeasured: OPEN }],
@@ -144,9 +150,9 @@ test.each<[what: string, groups: readonly Group[], told: 'to dial' | 'beside' | 
   ],
   ['came before a hit', [{ rightCm: '+60' }, { rightCm: '+4' }], null],
   [
-    'came before a hit elsewhere, in a wind that may have hidden it',
+    'came twice before a hit elsewhere, in a wind that may have hidden it',
     [
-      { rightCm: '+60' },
+      ...Array(2).fill({ rightCm: '+60' }),
       { rightCm: '+10', distanceM: 700, conditions: { windSpeedKmh: 15, windFromClock: 3 } },
     ],
     'to dial',

@@ -66,10 +66,14 @@ export function sidewaysMiss(
     });
   };
   const groupsHere = ofScope.filter((result) => !isNoGroup(result) && isShotHere(solution)(result));
-  const [last, before] = isZeroOpen ? [] : groupsHere;
-  // What sent two groups there alike does so with the next one, be it the scope or a wind of this place.
-  if (last && before && isSameMiss(last, before) && [last, before].every(isInWindOf(solution)))
-    return tell(last, [last.missedRad, before.missedRad]);
+  const [last] = isZeroOpen ? [] : groupsHere;
+  // What sent groups of two days there alike does so with the next one, be it the scope or a wind of this place.
+  const ofTwoDays = last ? backToOtherDay(groupsHere) : [];
+  const isAlike = (each: SidewaysResult) => isSameMiss(ofTwoDays[0]!, each) && isInWindOf(solution)(each);
+  if (last && ofTwoDays.length > 0 && ofTwoDays.every(isAlike)) {
+    const missedRads = ofTwoDays.map(({ missedRad }) => missedRad);
+    return tell(last, missedRads);
+  }
   if (last && isBeyondWind(last, scopeRad)) {
     const miss = isBeyondWind(last) ? tell(last, [last.missedRad]) : null;
     return miss && { ...miss, isUnconfirmed: true };
@@ -119,6 +123,12 @@ const SURE_DEVIATIONS = 1.7;
 
 const isMiss = ({ missedRad }: SidewaysResult): boolean =>
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA;
+
+/** The latest results up to the first one of an earlier day; none where all are of one. */
+function backToOtherDay(results: readonly SidewaysResult[]): readonly SidewaysResult[] {
+  const other = results.findIndex(({ day }) => day !== results[0]!.day);
+  return results.slice(0, other + 1);
+}
 
 const isSameMiss = (one: SidewaysResult, other: SidewaysResult): boolean =>
   isBeyondWind(one) && isBeyondWind(other) && one.missedRad * other.missedRad > 0;

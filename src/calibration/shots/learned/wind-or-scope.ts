@@ -7,11 +7,12 @@ export interface Beside {
   missedRad: number;
   /** How far off its centre usually is by chance. */
   scatterRad: number;
-  /** The same by a gust that met this group alone. */
+  /** The same by a gust that met this group alone, and as much again by a breeze that nobody felt all day. */
   gustRad: number;
-  /** The wind that it was shot in: whoever misjudges one does so at every distance. */
+  day: string;
+  /** The wind that was entered: whoever misjudges one does so at every distance. */
   wind: string;
-  /** So much is usually misjudged of that. */
+  /** So much is usually misjudged of that, right being positive. */
   windRad: number;
 }
 
@@ -62,30 +63,56 @@ interface Account {
   count: number;
 }
 
-/**
- * A scope is off by the same angle everywhere, and what a wind does grows with the distance: so several groups in one wind tell the two
- * apart, and those in several winds the more.
- */
-function explained(results: readonly Seen[], scope: Scope): Account {
-  let [weight, weighed, oddness] = [1 / scope.spreadRad ** 2, 0, scope.oddness];
-  for (const inOneWind of grouped(results, ({ wind }) => wind).values()) {
-    let [shared, sharedMiss, sharedWind] = [0, 0, 1];
-    for (const { missedRad, chanceRad, windRad } of inOneWind) {
-      const each = 1 / chanceRad ** 2;
-      weight += each;
-      weighed += each * missedRad;
-      oddness += each * missedRad ** 2;
-      shared += each * windRad;
-      sharedMiss += each * windRad * missedRad;
-      sharedWind += each * windRad ** 2;
+/** What may send groups beside, each being usual as 1: the scope, a breeze that nobody feels, and the wind that was entered; and how far they went. */
+const [SCOPE, BREEZE, WIND, MISSED] = [0, 1, 2, 3] as const;
+
+/** For each two of these, the sum of what all results have of both: the more, the surer they tell one beside the other. */
+type Sums = number[][];
+
+/** Takes what a cause may have done from all others, which is odder, the more it explains. */
+function explainBy(cause: number, sums: Sums): number {
+  const shared = sums[cause]!.slice();
+  const sure = 1 + shared[cause]!;
+  for (let row = 0; row < sums.length; row++) {
+    for (let column = 0; column < sums.length; column++) {
+      const isOfCause = row === cause || column === cause;
+      sums[row]![column] = isOfCause ? 0 : sums[row]![column]! - (shared[row]! * shared[column]!) / sure;
     }
-    weight -= shared ** 2 / sharedWind;
-    weighed -= (shared * sharedMiss) / sharedWind;
-    oddness += Math.log(sharedWind) - sharedMiss ** 2 / sharedWind;
   }
-  // What would explain any group is odder for that.
-  oddness += Math.log(weight * scope.spreadRad ** 2) - weighed ** 2 / weight;
-  return { missedRad: weighed / weight, spreadRad: weight ** -0.5, oddness, count: results.length };
+  return Math.log(sure);
+}
+
+/**
+ * A scope is off by the same angle on every day and everywhere, and what a wind does grows with the distance: so groups of several days
+ * tell the two apart, and those of one only where they were shot at several distances, or near by. `countSince`: so many were shot since
+ * another breeze came up on their day.
+ */
+function explained(results: readonly Seen[], scope: Scope, countSince = 0): Account {
+  const sums: Sums = [SCOPE, BREEZE, WIND, MISSED].map(() => [0, 0, 0, 0]);
+  let { oddness } = scope;
+  for (let index = 0; index < results.length; index++) {
+    const { day, wind, missedRad, chanceRad, gustRad, windRad } = results[index]!;
+    const later = results[index - 1];
+    if (later && later.wind !== wind) oddness += explainBy(WIND, sums);
+    if (later && (later.day !== day || index === countSince)) oddness += explainBy(BREEZE, sums);
+    const parts = [
+      scope.spreadRad / chanceRad,
+      gustRad / chanceRad,
+      windRad / chanceRad,
+      missedRad / chanceRad,
+    ];
+    for (let row = 0; row < parts.length; row++) {
+      for (let column = 0; column < parts.length; column++)
+        sums[row]![column]! += parts[row]! * parts[column]!;
+    }
+  }
+  oddness += explainBy(WIND, sums) + explainBy(BREEZE, sums);
+  const sure = 1 + sums[SCOPE]![SCOPE]!;
+  const missedRad = (scope.spreadRad * sums[SCOPE]![MISSED]!) / sure;
+  oddness += explainBy(SCOPE, sums);
+  // What none of them explains is chance.
+  oddness += sums[MISSED]![MISSED]!;
+  return { missedRad, spreadRad: scope.spreadRad / Math.sqrt(sure), oddness, count: results.length };
 }
 
 /** So many tell enough. */
@@ -98,7 +125,13 @@ const leastOdd = (accounts: readonly Account[]): Account =>
 export function scopeBeside(results: readonly Beside[], isSure: boolean): Omit<Account, 'oddness'> {
   const latest = withGustsSeen(results.slice(0, MOST_RESULTS));
   const scopes = isSure ? [SURE, MOVED] : [OPEN];
-  const accounts = scopes.map((scope) => explained(latest, scope));
+  // A breeze that comes up during a day is no scope that was moved.
+  const comesUp = latest.flatMap(({ day }, index) =>
+    index > 0 && latest[index - 1]!.day === day ? index : [],
+  );
+  const accounts = scopes.map((scope) =>
+    leastOdd([0, ...comesUp].map((countSince) => explained(latest, scope, countSince))),
+  );
   for (let count = 1; count < latest.length; count++) {
     const now = explained(latest.slice(0, count), MOVED);
     const before = leastOdd(scopes.map((scope) => explained(latest.slice(count), scope)));

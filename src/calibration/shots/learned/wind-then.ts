@@ -3,8 +3,10 @@ import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { crosswindKmh } from '../../../ballistics/misjudged-wind';
 import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { firedAt } from '../../../records/shot-time';
+import { roundTo } from '../../../shared/numbers';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centringClicks, wasCentred } from '../result-texts';
@@ -25,14 +27,14 @@ export function windText(result: ShotResult): string {
   const { missedRad, openRad } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
-  if (Math.abs(missedRad) > openRad) return gustText('does that');
+  if (Math.abs(missedRad) > openRad) return strongWindText(shot, 'does that');
   const chanceRad = leastMissRad(observation.group, shot.target.distanceM);
   // Today’s clicks may be others than those that were fired: it says nothing of either number.
   return enteredWindText(shot, missedRad, chanceRad, 'does that', ': it asks for no other wind clicks.');
 }
 
-const gustText = (did: string): string =>
-  `Sideways, a strong gust ${did}, or a scope that is off: shoot another group here before you dial for it.`;
+const strongWindText = ({ snapshot }: UsedSolutionShotEvent, did: string): string =>
+  `Sideways, a strong wind ${did}, or a scope that is off. Before you dial for it, shoot a group at ${snapshot.calculation.inputs.zeroDistanceM} m in calm air.`;
 
 /** Less than a click at any distance: a wind from ahead or behind. */
 const NO_CROSSWIND_RAD = 1e-6;
@@ -48,7 +50,8 @@ function enteredWindText(
   const { environment, calculation } = shot.snapshot;
   const { windageRadSigned } = calculation;
   if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} ${did}${end}`;
+    const speedKmh = roundTo(crosswindKmh(calculation, missedRad), 1);
+    return `Sideways, a wind of about ${Math.abs(speedKmh)} km/h from the ${speedKmh > 0 ? 'right' : 'left'} ${did}${end}`;
   }
   const share = 1 + missedRad / windageRadSigned;
   if (share <= 0) {
@@ -107,7 +110,7 @@ function dialledWindText(result: ShotResult, missingRad = 0): string {
   if (!read) return `Sideways, a wind that nobody had entered ${did}.`;
   const missedRad = read.missedRad - missingRad;
   return Math.abs(missedRad) > read.openRad
-    ? gustText(did)
+    ? strongWindText(shot, did)
     : enteredWindText(shot, missedRad, chanceRad, did, '.');
 }
 
