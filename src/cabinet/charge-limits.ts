@@ -15,13 +15,14 @@ import { calledAsSaid } from '../records/rounds/called-as-said';
 import { asMeant } from '../records/rounds/former-values';
 import { toldNotes } from '../records/rounds/noted-lines';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
-import { knownForRounds } from '../reloading/batch/known-rounds';
+import { knownForAlike, knownForRounds } from '../reloading/batch/known-rounds';
 import { notedBefore } from '../reloading/batch/noted-before';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
 import { findWaitingSheet } from '../reloading/book/waiting-sheets';
 import { askedAtBatch, batchNotice, notToFire } from '../reloading/editor/batch-notices';
+import { rememberedFor } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 
@@ -41,6 +42,15 @@ export function knownOfLoad(item: Stored, document: LocalData): KnownCharge {
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
   knownForRounds(batch as unknown as ReloadBatchRow, document);
+
+const knownByRecipe = rememberedFor(
+  ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges'],
+  (document: LocalData) => knownForAlike((rounds) => knownForRounds(rounds, document)),
+);
+
+/** The same for what is drawn anew with each key of its notes. */
+export const knownBesideNotes = (batch: Stored, document: LocalData): KnownCharge =>
+  knownByRecipe(document)(batch as unknown as ReloadBatchRow);
 
 /** The same for rounds of a batch's load as that is today. */
 export const knownOfItsLoad = ({ loadId }: Stored, document: LocalData): KnownCharge =>

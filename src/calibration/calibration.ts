@@ -4,6 +4,7 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
+import type { LoadProfile } from '../records/record-types';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
@@ -22,10 +23,11 @@ import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
 import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
+import { asFiredWithNamed } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
-import { areOthers, formerRoundsNote } from './shots/entry/other-rounds';
+import { areOthers, formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
@@ -53,6 +55,8 @@ function withWhatFollows(
   latest: LocalData,
   developed: DevelopedByLoad,
   onCorrect: () => void,
+  /** The load that it was recorded with, where another one was fired. */
+  wrongLoad?: LoadProfile,
 ): Attempt<SavedResult> {
   if (result.refusal) return result;
   const { saved, ledger } = result;
@@ -60,11 +64,14 @@ function withWhatFollows(
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
-  const note = formerRoundsNote(saved.shot.snapshot, load);
+  const moved =
+    wrongLoad && `This shot counts for “${loadThen.name}” now, and no longer for “${wrongLoad.name}”.`;
+  const former = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   // The scope is zeroed with the rounds of now.
-  const told = note ? { ...saved, toDo: '' } : saved;
-  return { ...result, notice: { ...savedNotice(told, next, note), buttons } };
+  const told = former ? { ...saved, toDo: '' } : saved;
+  const notes = [moved, former].filter(Boolean).join(' ');
+  return { ...result, notice: { ...savedNotice(told, next, notes), buttons } };
 }
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
@@ -119,24 +126,41 @@ export function createCalibration(core: Core) {
     });
   }
 
-  /** True once it is stored. */
-  function storeResult(shotEventId: string, entries: ResultEntries, correctedId: string | null): boolean {
+  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of. */
+  function storeResult(
+    shotEventId: string,
+    entries: ResultEntries,
+    correctedId: string | null,
+    fired?: UsedSolutionShotEvent,
+  ): boolean {
     const before = documents.latest();
-    const saved = steps.takeTapByTap((ledger, { at }) => {
-      const latest = documents.latest();
-      const tests = turretTests(latest);
-      const result = saveShotResult(
-        ledger,
-        shotEventId,
-        entries,
-        at,
-        correctedId,
-        tests,
-        knownZeroings(latest),
-      );
-      return withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotEventId));
-    }, withResult);
-    if (saved) askOfResult(before, shotEventId);
+    const saved = steps.takeTapByTap(
+      (ledger, { at }) => {
+        const latest = documents.latest();
+        const noted = fired && noteAnew(ledger, shotEventId, fired, at);
+        if (noted?.refusal) return noted;
+        const shotId = noted?.shotEventId ?? shotEventId;
+        const result = saveShotResult(
+          noted?.ledger ?? ledger,
+          shotId,
+          entries,
+          at,
+          noted ? null : correctedId,
+          turretTests(latest),
+          knownZeroings(latest),
+        );
+        const told = withWhatFollows(
+          result,
+          latest,
+          developed.getState().byLoad,
+          () => enterResult(shotId),
+          noted?.saved.shot.snapshot.load,
+        );
+        return told.refusal ? told : { ...told, noted };
+      },
+      (document, { noted, ...result }) => withResult(noted ? withResult(document, noted) : document, result),
+    );
+    if (saved) askOfResult(before, saved.saved.shot.id);
     return saved !== null;
   }
 
@@ -207,17 +231,24 @@ export function createCalibration(core: Core) {
     /** `then` follows once the result is stored; until then the entries are still needed. */
     savePendingObservation(
       shotEventId: string,
-      entries: ResultEntries,
+      typed: ResultEntries,
       correctedId: string | null,
       then: () => void,
     ): void {
       const document = documents.latest();
-      const shot = findShot(document.calibration, shotEventId);
+      const isHidden = typed.inspectionState === 'not_inspected';
+      const anew = isHidden ? undefined : asFiredWithNamed(document, shotEventId, typed);
+      if (anew?.refusal) {
+        dialogs.show(anew.refusal);
+        return;
+      }
+      const entries = anew ? { ...typed, ...OF_ITS_LOAD } : typed;
+      const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
       const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
       const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
       const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
       const save = (wasCalm?: boolean) => {
-        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId)) then();
+        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, anew?.shot)) then();
       };
       const settleWind = () => {
         if (wind) {

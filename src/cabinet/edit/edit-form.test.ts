@@ -569,6 +569,28 @@ test('of some rounds that were recorded with too much, nobody may know any more 
   expect(asked('not known')).toBeUndefined();
 });
 
+test('more rounds than were loaded came from elsewhere, and their owner is asked what those hold', () => {
+  const document = workspace({
+    loads: [{ id: 'load', powderChargeGrains: 43 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', rounds: 20, powderChargeGrains: 43 }],
+  });
+  const stored = baselineOf(document, own('reloadBatch'));
+  const field = fieldsIn(editForm(document, own('reloadBatch'), stored)!.lines).find(
+    ({ key }) => key === 'rounds',
+  )!;
+  const asked = (rounds: string, grainsOfSome = '') =>
+    field.doubt!(
+      field.read(rounds),
+      editedItem(document, own('reloadBatch'), { ...stored, rounds, grainsOfSome }),
+    );
+  expect(asked('40')).toMatchObject({
+    message: 'This batch had 20 rounds with 43 gr. What do the 20 added ones hold?',
+    kept: 'ALL HOLD 43 GR',
+    answers: [{ label: 'SOME HOLD ANOTHER CHARGE' }, { label: 'NOBODY KNOWS WHAT THEY HOLD' }],
+  });
+  expect([asked('18'), asked('40', '45')]).toEqual([undefined, undefined]);
+});
+
 test('what a batch’s notes say of its rounds can be their charge', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const document = workspace({
@@ -622,13 +644,13 @@ test('the greatest charge that any round of a batch holds counts beside its note
   const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
   const withHot = setManualReloadRoundValue(weighed, place, '46');
   expect(noted(withHot, {})).toEqual([
-    expect.stringContaining('up to 46 gr each'),
+    expect.stringContaining('up to 46 gr N 150 behind'),
     expect.stringContaining('which may mean 46.5 gr'),
   ]);
-  expect(noted(withHot, { grainsOfSome: '44' })[0]).toContain('up to 46 gr each');
+  expect(noted(withHot, { grainsOfSome: '44' })[0]).toContain('up to 46 gr N 150 behind');
   const ofSheet = setManualReloadBatchValue(copied, 'powder_charge', '42');
   expect(noted(ofSheet, { powderChargeGrains: '41' })).toEqual([
-    expect.stringContaining('count as 41 gr each'),
+    expect.stringContaining('count as 41 gr N 150 behind'),
     undefined,
   ]);
 });

@@ -97,7 +97,7 @@ const judgedAsTyped = remembered(({ wordsDoubt }: EditKind) =>
         field.problem?.(value, stored) ?? field.problemAmong?.(value, typed, stored),
       doubt: (value, { typed, document }: EditedItem) =>
         field.doubt?.(value, typed) ?? doubtAmong(value, typed, document),
-      counted: ({ typed }: EditedItem) => field.counted?.(typed),
+      counted: ({ typed, document }: EditedItem) => field.countedAmong?.(typed, document),
     };
   }),
 );

@@ -4,6 +4,7 @@ import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plaus
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
 import { spanMeant } from '../../ui/form/day-span';
 import {
+  type Counted,
   type Doubt,
   type FormField,
   type FormOption,
@@ -40,6 +41,8 @@ export interface EditField extends LoadedField<Stored> {
   saidBeside?(typed: Stored, document: LocalData): string;
   /** Judges the value also beside other records, once nothing else is to be said of it; a text is read for charges otherwise. */
   doubtAmong?: DoubtAmong;
+  /** What counts beside a text that no rule understands. */
+  countedAmong?(typed: Stored, document: LocalData): Counted | undefined;
   /** Why the value can't stand beside the others that were typed. */
   problemAmong?(value: unknown, typed: Stored, stored: Stored): string | undefined;
   /** What an entry changes in other fields, beside what stands there, what is stored, and what stood there before its last change. */

@@ -34,18 +34,28 @@ export function lastOfDay(
   );
 }
 
-/** Whether a shot is no mistake but for its sheet or plan: it was noted once more, with the sheet that its photo showed, or beside its Range Day. */
-export const isNotedAnew = (
+/**
+ * How a shot stands there once more that is no mistake but for its sheet, plan or load: with the sheet that its photo showed, beside its
+ * Range Day, or with the load that was fired.
+ */
+export const notedAnew = (
   ledger: CalibrationLedger,
-  { id, usedAt, snapshotFingerprint, sequence }: UsedSolutionShotEvent,
-): boolean =>
-  isMistake(ledger, id) &&
-  ledger.shotEvents.some(
-    (later) =>
-      later.usedAt === usedAt &&
-      later.snapshotFingerprint === snapshotFingerprint &&
-      later.sequence > sequence,
-  );
+  { id, usedAt, sequence, snapshot }: UsedSolutionShotEvent,
+): UsedSolutionShotEvent | undefined =>
+  isMistake(ledger, id)
+    ? ledger.shotEvents.find(
+        (later) =>
+          later.usedAt === usedAt &&
+          later.snapshot.calculation.calculatedAt === snapshot.calculation.calculatedAt &&
+          later.sequence > sequence,
+      )
+    : undefined;
+
+/** The same shot as it is known by now, however often it was noted anew. */
+export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent): UsedSolutionShotEvent {
+  const anew = notedAnew(ledger, shot);
+  return anew ? notedLast(ledger, anew) : shot;
+}
 
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),

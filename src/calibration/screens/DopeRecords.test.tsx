@@ -25,8 +25,10 @@ import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { timeOfNextStep } from '../ledger/ledger-time';
 import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
+import { withResultAfterAll } from '../shots/entry/after-all';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
+import { learnedMisses } from '../shots/learned/learned-miss';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
@@ -69,8 +71,8 @@ function openPage(unmeasured?: Unmeasured) {
   };
 }
 
-const button = (name: string) => screen.getByRole('button', { name });
-const press = (name: string) => fireEvent.click(button(name));
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => fireEvent.click(button(name));
 const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
@@ -512,6 +514,51 @@ test('a shot that was fired with another load is recorded again, and its result 
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
+test.each([
+  ['saved', 'chosen', true],
+  ['typed', 'typed', false],
+])(
+  'a result that was %s under the wrong load goes to the one that was fired, whose name is %s',
+  (_, named, isSaved) => {
+    const { core, elsewhere, lastDialog, time } = openPage();
+    const { loads } = core.documents.latest();
+    const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168', bcG7: 0.28 };
+    act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
+    elsewhere(({ fire }) => fire(400));
+    type('Impact vertical', '+25');
+    if (isSaved) {
+      save();
+      act(() =>
+        core.subject(createResultRequests).enterResult(core.documents.latest().calibration.shotEvents[0]!.id),
+      );
+      time.pass(1000);
+    }
+    press('THESE WERE OTHER ROUNDS');
+    if (named === 'chosen') press('What they are called: Saturday 168');
+    else type('What they are called', 'saturday 168');
+    screen.getByText(/^That is a load of this rifle: the result goes there/);
+    save();
+    expect(lastDialog()?.message).toContain('counts for “Saturday 168” now');
+    const document = core.documents.latest();
+    const [wrong, right] = document.calibration.shotEvents;
+    expect(right).toMatchObject({
+      ...{ usedAt: wrong!.usedAt, actualInitialDial: wrong!.actualInitialDial, targetId: wrong!.targetId },
+      snapshot: { environment: wrong!.snapshot.environment, load: { id: 'fired' } },
+    });
+    const standing = document.dopeRecords.filter(({ trashedAt }) => !trashedAt);
+    expect(standing).toMatchObject([{ loadId: 'fired', impactVerticalCm: 25 }]);
+    // Out of Trash, the wrong record doesn’t make two groups of one.
+    for (const { id } of document.dopeRecords) expect(withResultAfterAll(document, id)).toBe(document);
+    const told = (load: LoadProfile) =>
+      learnedMisses(document, { ...wrong!.snapshot.calculation, loadId: load.id });
+    expect([told(loads[0]!), told(fired)]).toMatchObject([[], [{ shot: { id: right!.id } }]]);
+    press(/^Show Observed evidence/);
+    screen.getByText('It was shot with “Saturday 168”, and stands in the history of that load.');
+    press(/^CORRECT RESULT, 400 m/);
+    screen.getByText('400 m · Range rifle / Saturday 168');
+  },
+);
+
 test('what was kept to be recorded again ends with the next shot that gets another result', () => {
   const { core, elsewhere, answer, time } = openPage();
   const enterFor = (shotId: string) => act(() => core.subject(createResultRequests).enterResult(shotId));
@@ -609,6 +656,9 @@ test('clicks to the centre are saved only with their direction', () => {
   choose('Elevation change direction: UP');
   save();
   expect(lastDialog()?.message).toContain('Fired with 19 UP / 0: 22 UP / 0 would have centred it.');
+  // The next shot may have left a hole to measure.
+  elsewhere(({ fire }) => fire(300));
+  screen.getByLabelText('Impact vertical');
 });
 
 test('what the turrets read is on the side that was fired, unless another one is chosen or typed', () => {
@@ -807,19 +857,37 @@ test.each([
     elsewhere(({ fire }) => fire(500));
     type('Impact vertical', '0,2 mil low');
     screen.getByText(note);
+    type('Impact horizontal', '4 clicks left');
     press('ADD GROUP SIZE + CENTRE');
     type('Extreme spread', '0.5 moa');
     save();
     const { dopeRecords, calibration } = core.documents.latest();
     expect(dopeRecords[0]!.impactVerticalCm).toBeCloseTo(-10, 1);
+    expect(dopeRecords[0]!.impactHorizontalCm).toBeCloseTo(-14.5, 1);
     expect(calibration.dopeObservations[0]!.group.size!.extremeSpreadMm).toBeCloseTo(72.7, 0);
   },
 );
 
+test('so far off as a scope is before it is zeroed, a first group may stay as it was typed', () => {
+  const { elsewhere, lastDialog } = openPage();
+  elsewhere(({ fire }) => fire(100));
+  type('Impact vertical', '+25');
+  save();
+  const answers = screen.getAllByRole('button', { name: / Impact vertical/ });
+  expect(answers.map(({ textContent }) => textContent)).toEqual(['KEEP 25 HIGH', 'CHANGE TO 2.5 HIGH']);
+  // What is ordinary then isn’t asked about.
+  type('Impact vertical', '+12');
+  save();
+  expect(lastDialog()?.title).toBe('Historical result saved');
+});
+
 test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
   const { core, elsewhere } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
-  elsewhere(({ fire }) => fire(100));
+  elsewhere(({ fire, enterResult }) => {
+    enterResult(fire(100));
+    fire(100);
+  });
   type('Impact vertical', '5.4 in high');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
@@ -1045,6 +1113,41 @@ test('a note that was typed for a shot stands with the result that its photo giv
   expect(screen.queryByText(/no longer waits for a result/)).toBeNull();
   screen.getByText(/^No used solutions are waiting/);
 });
+
+test.each([
+  ['before', true],
+  ['after', false],
+])(
+  'a photo goes with its shot to the load that was fired, which is named %s it is measured',
+  async (_, isFirst) => {
+    const { core, finalize, time, results } = await openMeasured({});
+    const { loads, calibration } = core.documents.latest();
+    const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168' };
+    act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
+    const name = () => {
+      press('THESE WERE OTHER ROUNDS');
+      press('What they are called: Saturday 168');
+    };
+    if (isFirst) name();
+    await finalize();
+    time.pass(1000);
+    if (!isFirst) {
+      act(() => core.subject(createResultRequests).enterResult(calibration.shotEvents[0]!.id));
+      name();
+      save();
+      press(/^Show Photograph, measure/);
+    }
+    const { shotEvents } = core.documents.latest().calibration;
+    expect(shotEvents.map(({ snapshot }) => snapshot.load.name)).toEqual([loads[0]!.name, 'Saturday 168']);
+    expect(results().at(-1)).toMatchObject({
+      shotEventId: shotEvents[1]!.id,
+      group: { centre: { verticalMm: 5 } },
+    });
+    const card = screen.getByText(/ · CALIBRATION CANDIDATE$/).parentElement!;
+    expect(card.textContent).toContain('Saturday 168');
+    expect(card.textContent).not.toMatch(/doesn’t count/);
+  },
+);
 
 test('a photo asks for no other clicks than SOLUTION does', async () => {
   const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(100, 177) } as const;

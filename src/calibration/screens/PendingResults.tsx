@@ -26,6 +26,7 @@ import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
 import { canBeMistake, canLeavePlan } from '../shots/entry/mistake';
+import { otherLoads } from '../shots/entry/named-load';
 import { areOthers } from '../shots/entry/other-rounds';
 import {
   deadCentreQuestion,
@@ -40,6 +41,7 @@ import { toldLedger } from '../shots/put-away';
 import { isPutAwayIn, newerResultQuestion, whichIsTrueText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
+import { hasResultsSinceZeroed } from '../shots/zero/last-zeroed';
 import { missedAround } from '../shots/zero/missed-around';
 import { toldZero } from '../shots/zero/told-zero';
 import { TextCard } from './CardList';
@@ -133,7 +135,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === shot?.snapshot.rifle.id));
-  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle));
+  const otherLoadsOfRifle = useDocument((document) => (shot ? otherLoads(document, shot) : undefined));
+  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle), otherLoadsOfRifle);
   const maxima = useDocument(maximaIn);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
@@ -142,6 +145,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     const zero = shot && toldZero(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
+  const isFirstGroup = useDocument(
+    (document) => !!shot && !hasResultsSinceZeroed(document, shot.snapshot.calculation),
+  );
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const others = useDocument((document) => (shot ? byOthers(document, shot) : null));
   // Other rounds than the load's may hit anywhere near.
@@ -151,7 +157,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
-    mayMissZero: mayMissZero || areOthersShot,
+    mayMissZero: mayMissZero || areOthersShot || isFirstGroup,
+    isFirstGroup,
     missedAround: around,
     units: settings,
     isPlanned: !!shot?.rangeDayRowId,

@@ -6,10 +6,14 @@ import type { PhotoResults } from '../../targets/photos/finish-review';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
+import { timeOfNextEntry } from '../ledger/ledger-time';
 import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-results';
+import { notedLast } from '../ledger/standing-shots';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/entry/beside-photo';
 import { entriesOnPhoto } from '../shots/entry/correction';
+import { asFiredWithNamed } from '../shots/entry/fired-with';
 import { nextClicksText } from '../shots/entry/next-steps';
+import { noteAnew } from '../shots/entry/noted-anew';
 import { otherRoundsText, readRounds, roundsEntries } from '../shots/entry/other-rounds';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { withMeasuredResult } from '../shots/entry/save-result';
@@ -37,16 +41,25 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   latest.current = form;
   const { ofOtherRounds } = form;
   // Every key typed into a result would draw the photo again.
-  return useMemo(
-    () => ({
+  return useMemo(() => {
+    const shotNow = (shotEventId: string) => {
+      const { calibration } = documents.latest();
+      const shot = findShot(calibration, shotEventId);
+      return shot ? notedLast(calibration, shot).id : shotEventId;
+    };
+    return {
       take(document, input) {
         before.current = document;
-        const typed = latest.current.typedFor(input.shotEventId);
-        return withMeasuredResult(document, {
-          ...input,
-          notes: typed?.notes.trim() || input.notes,
-          rounds: typed && readRounds(typed),
-        });
+        const { shotEventId } = input;
+        const typed = latest.current.typedFor(shotEventId);
+        const known = { ...input, notes: typed?.notes.trim() || input.notes };
+        const anew = typed && asFiredWithNamed(document, shotEventId, typed);
+        if (!anew) return withMeasuredResult(document, { ...known, rounds: typed && readRounds(typed) });
+        const at = timeOfNextEntry(document, input.observedAt);
+        const noted = anew.refusal ? anew : noteAnew(document.calibration, shotEventId, anew.shot, at);
+        if (noted.refusal) throw new Error(noted.refusal.message);
+        const { ledger: calibration, shotEventId: notedId } = noted;
+        return withMeasuredResult({ ...document, calibration }, { ...known, shotEventId: notedId });
       },
       questions(shotEventId, group) {
         const document = documents.latest();
@@ -54,6 +67,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const typed = latest.current.typedFor(shotEventId);
         return shot && typed ? questionsBesidePhoto(typed, shot, group, document) : [];
       },
+      shotNow,
       fired: (shotEventId) => readTypedNumber(latest.current.typedFor(shotEventId)?.shotCount ?? ''),
       enter(shotEventId, known) {
         const open = () => enterResult(shotEventId);
@@ -115,9 +129,8 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
-        if (before.current) askOfResult(before.current, shotEventId);
+        if (before.current) askOfResult(before.current, shotNow(shotEventId));
       },
-    }),
-    [documents, dialogs, enterResult, askOfResult, noteAtSheet, ofOtherRounds],
-  );
+    };
+  }, [documents, dialogs, enterResult, askOfResult, noteAtSheet, ofOtherRounds]);
 }

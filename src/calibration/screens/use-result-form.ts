@@ -3,21 +3,16 @@ import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import { keptDraft } from '../../records/forms/record-form';
-import { firedAt, firedOn } from '../../records/shot-time';
+import { firedAt } from '../../records/shot-time';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
-import { isMistake } from '../ledger/standing-shots';
+import { isMistake, notedLast } from '../ledger/standing-shots';
 import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
 import { areOthers } from '../shots/entry/other-rounds';
-import {
-  entriesForNextShot,
-  FIRST_ENTRIES,
-  isBegun,
-  type ResultEntries,
-} from '../shots/entry/result-entries';
+import { FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/entry/result-entries';
 
 const FORM = 'shot-result';
 
@@ -25,29 +20,17 @@ const FORM = 'shot-result';
 interface ResultDrafts {
   /** By the shot's id; what corrects a saved result, by that of the result. */
   begun: Readonly<Record<string, ResultEntries>>;
-  /** What the next shot of the same outing begins with. */
-  next: ResultEntries;
-  outing: string;
   chosenId: string;
 }
 
-/** Whoever shoots on goes on as before; another rifle or day has nothing to do with it. */
-const outingOf = (shot: UsedSolutionShotEvent | undefined): string =>
-  shot ? `${shot.snapshot.rifle.id} ${firedOn(shot)}` : '';
-
-const firstEntries = ({ next, outing }: ResultDrafts, shot: UsedSolutionShotEvent | undefined) =>
-  outing === outingOf(shot) ? next : FIRST_ENTRIES;
-
 function keptDrafts(kept: unknown): ResultDrafts {
-  const { begun, next, outing, chosenId, form, recordId } = membersOf(kept);
+  const { begun, chosenId, form, recordId } = membersOf(kept);
   const entriesIn = (stored: unknown) => keptDraft({ form: stored }, FIRST_ENTRIES)?.form ?? FIRST_ENTRIES;
   const all = Object.entries(membersOf(begun)).map(([id, stored]) => [id, entriesIn(stored)] as const);
   // Earlier releases kept the one result that was being typed.
   if (form) all.push([textOf(recordId), entriesIn(form)]);
   return endVisit({
     begun: Object.fromEntries(all.filter(([id, entries]) => id !== '' && isBegun(entries))),
-    next: entriesForNextShot(entriesIn(next ?? form)),
-    outing: textOf(outing),
     chosenId: textOf(chosenId ?? recordId),
   });
 }
@@ -108,11 +91,13 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   useEffect(() => see(proposedId ?? ''), [proposedId]);
   const shot = orphanedId ? undefined : (chosen ?? proposed);
   const shownId = orphanedId ?? shot?.id ?? '';
-  const entries = begun[shownId] ?? firstEntries(drafts, shot);
+  const entries = begun[shownId] ?? FIRST_ENTRIES;
 
-  /** A shot that has its result gets it corrected. What was begun for another one waits. */
-  function open(shotId: string): void {
-    const fired = findShot(ledger, shotId);
+  /** A shot that has its result gets it corrected, as it is known by now. What was begun for another one waits. */
+  function open(notedId: string): void {
+    const noted = findShot(ledger, notedId);
+    const fired = noted && notedLast(ledger, noted);
+    const shotId = fired?.id ?? notedId;
     // What was begun stays, also where another phone has corrected the result since.
     const saved =
       observationsOf(ledger, shotId).findLast(({ id }) => begun[id]) ??
@@ -149,7 +134,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       setDrafts((now) =>
         saved
           ? withEntries(now, saved.id, correctedBy(now.begun[saved.id] ?? entriesOf(saved), known))
-          : withEntries(now, shotId, { ...firstEntries(now, findShot(ledger, shotId)), ...known }),
+          : withEntries(now, shotId, { ...FIRST_ENTRIES, ...known }),
       );
     },
     /** The shot was recorded by mistake: what was entered for it waits until it is recorded again. */
@@ -230,8 +215,6 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       const changed = { ...entries, ...entered };
       setDrafts((now) => ({
         ...(isBegun(changed) ? withEntries(now, shownId, changed) : without(now, shownId)),
-        next: entriesForNextShot(changed),
-        outing: outingOf(shot),
         chosenId: shownId,
       }));
     },
@@ -239,8 +222,6 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     next(): boolean {
       setDrafts((now) => ({
         ...withoutMistakes(without(now, shownId)),
-        next: entriesForNextShot(entries),
-        outing: outingOf(shot),
         chosenId: '',
       }));
       return latestOfToday(pending.filter(({ id }) => id !== shot?.id)) !== undefined;

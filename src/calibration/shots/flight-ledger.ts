@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
+import { isMistake } from '../ledger/standing-shots';
 import { type EnteredTwice, enteredTwice } from './entered-twice';
 import { toldLedger } from './put-away';
 import { withoutOpenScopes } from './scope/open-scope';
@@ -26,7 +27,13 @@ export const openTwice = (document: Results): readonly EnteredTwice[] =>
   enteredTwice(document.confirmedChanges)(shotAtTargets(document));
 
 const shotAtTargets = (document: Results): CalibrationLedger =>
-  withoutTurretTests(turretTests(document))(toldLedger(document));
+  withoutTurretTests(turretTests(document))(withoutMistakes(toldLedger(document)));
+
+/** What was never fired as it was recorded tells of no scope either. */
+const withoutMistakes = remembered((ledger: CalibrationLedger): CalibrationLedger => {
+  const shotEvents = ledger.shotEvents.filter(({ id }) => !isMistake(ledger, id));
+  return shotEvents.length < ledger.shotEvents.length ? { ...ledger, shotEvents } : ledger;
+});
 
 /** What may be one group is one witness. */
 const countedOnce = remembered((answers: LocalData['confirmedChanges']) =>

@@ -23,7 +23,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { isBesideFilledRow, isNotedAnew, saysMistake } from '../ledger/standing-shots';
+import { isBesideFilledRow, notedAnew, saysMistake } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
 import { centringClicks } from './result-texts';
@@ -95,8 +95,8 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
-  /** The shot stands there once more, as it was fired. */
-  isNotedAnew: boolean;
+  /** How the shot stands there once more, as it was fired. */
+  anew: UsedSolutionShotEvent | undefined;
   /** Another phone's shot is the one that its Range Day goes by. */
   isBesideFilledRow: boolean;
 }
@@ -145,7 +145,7 @@ export function dopeHistory(
         ...{ shot, observation, isCorrected, other },
         isPutAway: isPutAwayIn(told, ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
-        isNotedAnew: isNotedAnew(ledger, shot),
+        anew: isCorrected ? undefined : notedAnew(ledger, shot),
         isBesideFilledRow: isBesideFilledRow(ledger, shot),
       };
     })
@@ -243,6 +243,19 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
   return told.filter(Boolean).join(', ');
 }
 
+/** What was wrong of a shot as it was noted first, and where it stands by now. */
+function notedAnewText(
+  { snapshot, rangeDayRowId }: UsedSolutionShotEvent,
+  anew: UsedSolutionShotEvent,
+): string {
+  const { load } = anew.snapshot;
+  if (load.id !== snapshot.load.id)
+    return `It was shot with “${load.name}”, and stands in the history of that load.`;
+  return rangeDayRowId
+    ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+    : 'Its sheet was named later: this shot stands here once more, with that sheet.';
+}
+
 interface ShownBeside extends Omit<SetupNow, 'rifle'> {
   zeroings?: readonly Zeroing[];
   maxima?: Maxima;
@@ -256,7 +269,7 @@ export function resultCard(
     other,
     isPutAway,
     isTurretTest,
-    isNotedAnew,
+    anew,
     isBesideFilledRow: isBeside,
   }: HistoryEntry,
   settings: DocumentSettings,
@@ -294,11 +307,8 @@ export function resultCard(
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
-    rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
-    isNotedAnew &&
-      (shot.rangeDayRowId
-        ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
-        : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
+    rawEvidence.method === 'not_inspected' && !anew ? notes : ownNote(notes),
+    anew && notedAnewText(shot, anew),
     isBeside &&
       'Two phones shot this distance for the Range Day. That goes by the other result: this one tells only of later clicks.',
     otherRoundsText({ observation }),

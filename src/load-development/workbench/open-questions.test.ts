@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SOMETHING_ELSE } from '../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../records/charges/counted-as';
 import { heldAnswers } from '../../records/charges/held-rounds';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { standingSelection } from '../model/analysis/decisions';

@@ -19,7 +19,10 @@ import type { LoadDevelopmentRoute } from './route/route';
 
 /** What is stored, what the cabinet says by now, and what somebody is changing. */
 export type BenchSnapshot = LoadDevelopmentSnapshot &
-  Pick<Plans, 'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'begun' | 'elsewhere'>;
+  Pick<
+    Plans,
+    'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'begun' | 'elsewhere' | 'roundsNamed'
+  >;
 
 /** What lies open: the records that the route names, as far as they are there and belong together. */
 export interface Place {

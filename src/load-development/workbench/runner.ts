@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { SOMETHING_ELSE } from '../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../records/charges/counted-as';
 import type { PerhapsHeld } from '../../records/charges/held-rounds';
 import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
 import { factOf } from '../../records/plausible/left-over';

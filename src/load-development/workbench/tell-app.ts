@@ -7,6 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import { powderNames, powdersInUse } from '../../records/charges/published/names-of-parts';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { renamedParts } from '../../records/parts/part-names';
+import { roundsNamedIn } from '../../reloading/batch/rounds-named';
 import { isSameContent } from '../../shared/same-content';
 import type { CabinetBullet } from '../workflow/plan-words';
 import type { SyncDesk } from './desks/server/sync-desk';
@@ -143,6 +144,9 @@ const HEARD = ['rifles', 'loads', 'components', 'publishedCharges', 'confirmedCh
  * for them.
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
+  // Words are read beside what is recorded then: no batch that is saved has the plans judged anew.
+  const roundsNamed = (cartridge: string) => (words: string) =>
+    roundsNamedIn(documents.latest(), { loadId: '' }, cartridge)(words);
   const tell = (document: LocalData) => {
     const { rifles, loads, components, publishedCharges, confirmedChanges } = document;
     const elsewhere = saidElsewhere(publishedCharges);
@@ -154,6 +158,7 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
     workbench.hear({
       rifles,
       answers: confirmedChanges,
+      roundsNamed,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
       powdersInUse: isSameContent(inUse, snapshot.powdersInUse) ? snapshot.powdersInUse : inUse,

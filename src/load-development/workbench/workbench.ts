@@ -186,7 +186,7 @@ export function createWorkbench({
     hear: (
       told: Pick<
         Plans,
-        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers'
+        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers' | 'roundsNamed'
       >,
     ) => setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 

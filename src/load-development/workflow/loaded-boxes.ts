@@ -173,7 +173,8 @@ export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, Op
       const ofLot = openLot(boxes.find(isOfPoint)?.powderLot, round, place);
       const ofNotes = written.filter(isOfPoint).flatMap(({ notes }) => {
         const beside = knownBeside(notes, rounds, id, known);
-        return openNotes([notes], { ...beside, isFound: !!round.instead });
+        // Which other boxes they name was asked when they were written.
+        return openNotes([notes], { ...beside, isFound: !!round.instead, roundsNamed: undefined });
       });
       return [...(ofLot ? [ofLot] : []), ...ofNotes].map((note) => [id, note] as const);
     }),

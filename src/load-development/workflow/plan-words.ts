@@ -1,5 +1,6 @@
 import { caseCapacityOf } from '../../records/cartridges/case-capacities';
 import { isNoChargeOf } from '../../records/charges/charge-slips';
+import type { FindRounds } from '../../records/charges/named-rounds';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { isAmong, namesOf } from '../../records/parts/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
@@ -35,6 +36,8 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   bullets?: readonly CabinetBullet[];
   /** What their owner has answered so far, of words anywhere. */
   answers?: readonly string[];
+  /** The cabinet's boxes and loads for a cartridge, by the names that their owner gives them. */
+  roundsNamed?: (cartridge: string) => FindRounds;
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */

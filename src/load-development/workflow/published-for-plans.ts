@@ -8,7 +8,7 @@ import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { statementOf } from '../../records/charges/published/statement-of';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
-import { listOf } from '../../shared/stored-values';
+import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { type KnownPowders, named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isOnePowder, type Powder, powderText } from '../model/plans/powder';
@@ -100,6 +100,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   return {
     bulletWeightGrains: own.projectile.weightGrains,
     answers: plans.answers,
+    roundsNamed: plans.roundsNamed?.(textOf(own.rifle.calibre)),
     of: {
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? forBullet : forCartridge,

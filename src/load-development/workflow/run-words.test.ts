@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { NOT_KNOWN } from '../../records/charges/held-rounds';
 import { roundCharges } from '../model/plans/round-charge';
+import { bulletOf } from '../model/plans/workspace';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
 import { batchField, type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
@@ -46,6 +47,19 @@ test('what came on top of several charges is another one in each box, and no ans
   expect(heldBy('really 43.8 gr')).toEqual({ heldGrains: 43.8 });
 });
 
+test('rounds out of another box of the cabinet may hold what that does', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const { projectile } = requirePlace('run', workbench.place()).profile;
+  const hot = { name: 'T442', powder: 'N 150', held: 44.2, ...bulletOf(projectile) };
+  workbench.hear({ roundsNamed: () => (words) => (words.includes(hot.name) ? [hot] : []) });
+  const at = requirePlace('run', workbench.place());
+  const pointId = at.run.results[0]!.testPointId;
+  const heldBy = (note: string) => askedOfNote({ ...at, step: at.step! }, note, pointId)?.held;
+  expect(heldBy('5 rounds out of box T442')).toEqual({ heldGrains: 44.2 });
+  expect(heldBy('5 rounds out of box D1')).toBeUndefined();
+});
+
 test('notes on all boxes stand beside what these count as, for as long as that is known of one of them', async () => {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
@@ -62,7 +76,7 @@ test('notes on all boxes stand beside what these count as, for as long as that i
     return countedBesideNotes(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
   };
   expect(counted(0)).toMatchObject({
-    message: expect.stringContaining('its own charge'),
+    message: expect.stringMatching(/^These boxes count as 41\.5 gr to .* 42\.5 gr is the most/),
     pointIds: run.results.map(({ testPointId }) => testPointId),
   });
   expect(counted(0, 1, 2)).toBeUndefined();

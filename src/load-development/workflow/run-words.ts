@@ -1,9 +1,12 @@
 import { openSlip } from '../../records/charges/charge-slips';
-import { answersInto, countedText, type HeldFields, orSay } from '../../records/charges/held-instead';
+import { countedText } from '../../records/charges/counted-as';
+import { answersInto, type HeldFields, orSay } from '../../records/charges/held-instead';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
-import type { DevelopmentStep } from '../model/records/plan-types';
+import { mayBeOtherBullet } from '../model/plans/other-bullets';
+import { chargesText, heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
+import { bulletName, bulletOf } from '../model/plans/workspace';
+import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { roundsAsHeld } from '../model/runs/held-charge';
@@ -77,19 +80,48 @@ function pointsOfNotes(content: RunContent, key: string): readonly string[] | un
   return made.length > 0 ? made.map(({ testPointId }) => testPointId) : undefined;
 }
 
-/** What rounds count as, whatever the notes in this field say of them, and which these are. */
-export function countedBesideNotes(planned: readonly RoundCharge[], content: RunContent, key: string) {
+/** What rounds count as, whatever the notes in this field say of them, and which these are. `bullet`: where all of them have the same. */
+export function countedBesideNotes(
+  planned: readonly RoundCharge[],
+  content: RunContent,
+  key: string,
+  bullet = '',
+) {
   const pointIds = pointsOfNotes(content, key);
   if (!pointIds) return undefined;
   const rounds = roundsAsHeld(planned, withEntries(content).results).filter(
     (round) => pointIds.includes(round.point.id) && unloadedText(round) === '',
   );
-  if (!rounds.some(({ mayHold }) => mayHold)) return undefined;
+  // Of several boxes, the one tells what may be added to which the least is left.
+  const [nearest] = rounds
+    .flatMap(({ mayHold, powder, limits: { publishedMaxCharge: maximum } }) =>
+      mayHold ? { powder, grains: grainsOf(mayHold), most: maximum ? grainsOf(maximum) : undefined } : [],
+    )
+    .sort((one, other) => leftOf(one) - leftOf(other));
+  if (!nearest) return undefined;
   const [round, ...others] = rounds;
-  return { message: others.length > 0 ? EACH_AS_ITS_OWN : countedText(heldText(round!)), pointIds };
+  const haveSeveral = rounds.some(({ powder }) => powder !== nearest.powder);
+  const told =
+    others.length > 0
+      ? {
+          who: 'These boxes count',
+          charge: chargesText(rounds),
+          powder: '',
+          mostOf: haveSeveral ? nearest.powder : '',
+        }
+      : { charge: heldText(round!) };
+  return { ...countedText({ ...nearest, ...told, bullet }), pointIds };
 }
 
-const EACH_AS_ITS_OWN = 'Whatever is written here, each box counts with its own charge.';
+/** The bullet in all rounds of a step; empty where they may have several. */
+export function bulletOfAll(step: DevelopmentStep, { projectile }: RifleProjectileProfile): string {
+  const own = bulletOf(projectile);
+  const mayDiffer = step.testPoints.some((point) => mayBeOtherBullet(step, point, own));
+  return mayDiffer ? '' : bulletName(projectile);
+}
+
+const leftOf = ({ grains, most = Number.POSITIVE_INFINITY }: { grains: number; most?: number }): number =>
+  most - grains;
 
 /** Where a run keeps what the rounds of a test point really hold. */
 function heldFields({ id }: Pick<DevelopmentPointResult, 'id'>): HeldFields {

@@ -1,16 +1,10 @@
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import type { Counted, Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
-import {
-  greaterOf,
-  type HeldAnswer,
-  type HeldGrains,
-  heldAnswers,
-  knownGrains,
-  NOT_KNOWN,
-  type PerhapsHeld,
-} from './held-rounds';
+import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
+import { type HeldAnswer, heldAnswers, knownGrains, NOT_KNOWN, type PerhapsHeld } from './held-rounds';
 import { isAboveMaximum } from './known-charge';
+import { hotterRoundsIn } from './named-rounds';
+import { powderKinship } from './names/powder-names';
 import {
   aboveDoubt,
   bulletByWords,
@@ -21,6 +15,7 @@ import {
   namedDoubt,
   notesDoubt,
   otherChargeIn,
+  otherRoundsDoubt,
   powderByWords,
 } from './words';
 
@@ -28,7 +23,9 @@ import {
 
 /** What there is to ask of words at rounds whose charge somebody has found out: they were asked about it, and about less. */
 export const doubtBesideHeld: typeof notesDoubt = (words, known) =>
-  (otherChargeIn(words, known) ?? 0) > known.ofLoad ? notesDoubt(words, known) : namedDoubt(words, known);
+  (otherChargeIn(words, known) ?? 0) > known.ofLoad
+    ? notesDoubt(words, known)
+    : (otherRoundsDoubt(words, known) ?? namedDoubt(words, known));
 
 /** A question about words with that answer, too. No button says of rounds that they have too much: what is written may be about others. */
 export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
@@ -42,6 +39,7 @@ export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
  * knows how much of another powder a case takes. Undefined where the question is about something else.
  */
 export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): PerhapsHeld | undefined {
+  if (otherRoundsDoubt(words, known)?.message === doubt.message) return heldByNamed(words, known);
   const heldGrains = chargeByWords(words, known, doubt);
   if (heldGrains) return { heldGrains };
   const heldPowder = powderByWords(words, known);
@@ -49,6 +47,14 @@ export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt
   if (aboveDoubt(words, known)?.message === doubt.message) return {};
   if (namedDoubt(words, known)?.message !== doubt.message) return undefined;
   return { heldGrains: NOT_KNOWN, otherBullet: bulletByWords(words, known) };
+}
+
+/** What the other rounds hold that the words name: of another powder, its own maximum is told by no charge beside these. */
+function heldByNamed(words: string, known: KnownBesideWords): PerhapsHeld {
+  const { held, powder } = hotterRoundsIn(words, known)!.named;
+  if (held === NOT_KNOWN) return {};
+  const isOwn = powderKinship(powder, known.of?.recipe.powder) === 'same';
+  return isOwn ? { heldGrains: held } : { heldPowder: powder };
 }
 
 /** Where a form records what rounds hold. */
@@ -116,28 +122,3 @@ export const orCharge =
       endsDoubt: otherChargeIn(typed, known) === undefined,
     });
   };
-
-export const SOMETHING_ELSE = 'THEY HOLD SOMETHING ELSE';
-
-/** What rounds count as, whatever is written of them. */
-export const countedText = (charge: string): string =>
-  `Whatever is written here, these rounds count as ${charge} each.`;
-
-/**
- * No rule understands all that is written of rounds. So what they count as stands beside it, and whoever knows better has the same answers as
- * where the words themselves are asked about. Undefined where nobody has said it, or nobody knows.
- */
-export function countedAs(
-  fields: HeldFields,
-  ofAll: number | null,
-  ...ofSome: readonly (HeldGrains | null | undefined)[]
-): Counted | undefined {
-  const most = greaterOf(ofAll, ...ofSome);
-  if (most === 0 || ofSome.includes(NOT_KNOWN)) return undefined;
-  const upTo = ofSome.some((held) => held && held !== ofAll) ? 'up to ' : '';
-  return {
-    message: countedText(`${upTo}${weighed(most)}`),
-    unlike: SOMETHING_ELSE,
-    answers: answersInto(fields),
-  };
-}

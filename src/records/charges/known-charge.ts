@@ -17,6 +17,7 @@ import type { LoadProfile } from '../record-types';
 import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { comparisonKey, comparisonsOf } from './compared-maxima';
 import { powderByNow } from './maximum-in-words';
+import type { FindRounds } from './named-rounds';
 import { powderKinship } from './names/powder-names';
 import { isOwnNickname, type KnownPowder, type Meant, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
@@ -87,6 +88,8 @@ export interface KnownCharge {
   answers?: readonly string[];
   /** For which load rounds were made: a charge that was called right there is right here. */
   loadId?: string;
+  /** Other rounds of the account, by the names that their owner gives them. */
+  roundsNamed?: FindRounds;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */

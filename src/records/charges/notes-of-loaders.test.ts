@@ -368,6 +368,15 @@ new scope is heavier, 900 g
 SD a bit higher, 42.5 gr as always
 Trigger too heavy, 1.2 kg
 50/50 mix of old and new brass, 45-70 for Jim
+me pasé la tarde en el campo
+me pasé por la tienda, no había pistones
+ran a bit over time at lane 4
+went over the rings with a torque wrench
+20 con 41, 10 con 42
+dos clics arriba, 3 a la izquierda
+12 con 2 vainas rajadas
+Lane 12, 5 shots
+fila 3, 4 vainas viejas
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
@@ -547,6 +556,22 @@ die letzten zehn etwas schwerer, 0,6 gr
 les dernières un peu trop lourdes, 0,8 gr
 Scale was a bit high, 0.7 grains
 Two cases a bit heavy, 0.6 gr
+cargadas a 43 con 8
+42 con 75
+cuarenta y dos con ocho
+42 y tres cuartos
+forty-two and three quarters
+42 y 8 décimas
+42 pt 8
+42 8
+me pasé 3 décimas
+0,3 arriba
+medio más
+me pasé un poco
+se me fue la mano
+pasadas de carga
+went a bit over
+threw high
 `);
 
 const isAsked = (notes: string) =>

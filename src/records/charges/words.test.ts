@@ -417,6 +417,14 @@ test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
   ['two with Corvane 147 gr HPBT', 'Corvane 147 gr HPBT', 'Corvane 147 gr HPBT'],
   ['147 HPBT in the last 20', '147 HPBT', null],
   ['last 20 with the 147s', '147s', null],
+  ['con bala de 147, la pidió Aitor', 'bala de 147', null],
+  ['con las de 147', 'con las de 147', null],
+  ['147, not 140', '147, not 140', null],
+  ['147 en vez de 140', '147 en vez de 140', null],
+  ['147 not 150 hits', null, null],
+  ['switched to 147', 'switched to 147', null],
+  ['switched to 147 m', null, null],
+  ['loaded with 147 bullets', 'with 147 bullets', null],
   // They take more.
   ['Last 20 with Corvane 130 HPBT', null, null],
   ['Corvane 140 HPBT, 147 rounds left, shot at 147 m', null, null],
@@ -428,6 +436,23 @@ test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
   const told = (...published: PublishedCharge[]) =>
     notesDoubt(words, knownCharge(recipe, published))?.message.match(/“(.*?)” is written here/)?.[1] ?? null;
   expect([told(own, heavier), told(own)]).toEqual([inBook, unheardOf]);
+});
+
+test.each([
+  ['con V21, se acabó la otra', 'V21'],
+  ['cargadas con V-21', 'V-21'],
+  ['con la Vega', 'Vega'],
+  ['T38 en vez de T40', 'T38'],
+  ['T40 as always, box V2', undefined],
+  ['a 21 grados, v 21 km/h', undefined],
+])('a powder is known by what its owner writes for short: “%s”', (words, shown) => {
+  const recipe = { ...RECIPE, powder: 'Torrente 40' };
+  const known = knownCharge(recipe, [
+    of(42.5, { powder: recipe.powder }),
+    of(39, { powder: 'Vega 21' }),
+    of(37, { powder: 'Torrente 38' }),
+  ]);
+  expect(notesDoubt(words, known)?.message.match(/“(.*?)” is written here/)?.[1]).toBe(shown);
 });
 
 test('a heavier bullet that is at hand is known by its name, though no book has it', () => {

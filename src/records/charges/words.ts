@@ -2,8 +2,10 @@ import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { isOfGrams, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
+import { NOT_KNOWN } from './held-rounds';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
 import { saidWords } from './maximum-in-words';
+import { hotterRoundsIn } from './named-rounds';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed, unknownNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powders-in-words';
@@ -40,7 +42,15 @@ export type Maximum = Pick<Published, 'mostGrains'> &
 export interface KnownBesideWords
   extends Pick<
     KnownCharge,
-    'ofLoad' | 'ofOther' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit' | 'of' | 'answers'
+    | 'ofLoad'
+    | 'ofOther'
+    | 'similar'
+    | 'bulletWeightGrains'
+    | 'powder'
+    | 'onlyWithUnit'
+    | 'of'
+    | 'answers'
+    | 'roundsNamed'
   > {
   published?: Maximum;
   /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
@@ -251,6 +261,20 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
   };
 }
 
+/** "Half of them are from T442": these rounds may hold what that box does. */
+export function otherRoundsDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { named, most } = hotterRoundsIn(words, known) ?? {};
+  if (!named) return undefined;
+  const held =
+    named.held === NOT_KNOWN || most === undefined
+      ? 'nobody knows what those hold'
+      : `those hold ${weighed(named.held)} ${named.powder}, where ${weighed(most)} is the most that is published`;
+  return {
+    message: `“${named.name}” is written here, and ${held}. Do these rounds hold the same, or some of them?`,
+    ...keptBeside(known),
+  };
+}
+
 const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
 
 /** "maximum" of "Published maximum 308": a value that is called so is one, whatever else stands in its name. */
@@ -274,7 +298,10 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** What there is to ask of notes on rounds, or on a load. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  aboveDoubt(notes, known) ?? namedDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
+  aboveDoubt(notes, known) ??
+  otherRoundsDoubt(notes, known) ??
+  namedDoubt(notes, known) ??
+  notedMaximumDoubt(notes, known);
 
 /** A name that tells of the powder that its load had until now. */
 function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {

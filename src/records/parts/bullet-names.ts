@@ -5,6 +5,7 @@ import { isSlip } from '../charges/names/letter-slips';
 import { hasLettersOf, isMisspelt } from '../charges/names/powder-names';
 import { type Phrase, phrasesIn } from '../charges/names/powders-in-words';
 import { isTelling, lotIn, withoutLot } from '../charges/names/words-of-name';
+import { weightsOfBullets } from './weights-of-bullets';
 
 export interface Bullet {
   bullet: string;
@@ -332,9 +333,6 @@ export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
   ((bareName(one.bullet) === bareName(other.bullet) || (isOfOneLine(one, other) && !isWeightInName(one))) &&
     Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
 
-/** "The 147s", "147 gr" and "147er": other numbers are distances, lots and rounds. */
-const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s)?|['’]?s|ers?)(?!\p{L})/giu;
-
 const LONGEST_NAME = 4;
 
 /** "150 Corvane" may be so many. */
@@ -372,8 +370,8 @@ export function otherBulletIn(
   );
   if (others.length === 0 && !tellsWeight) return undefined;
   const ownBare = bareName(withoutWeight(own));
-  const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
-    const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
+  const weights = weightsOfBullets(text, own.bulletWeightGrains).map(({ shown, weight }) => {
+    const called = { bullet: '', bulletWeightGrains: weight };
     const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
     return { shown, meant: isMeant(own) ? [] : others.filter(isMeant) };
   });

@@ -114,6 +114,14 @@ export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile
   return { ...load, ...then, primer: then.primer ?? '' };
 };
 
+/** A load as it was at a time. */
+export function loadAt(load: LoadProfile, time: string): LoadProfile {
+  const then = recipeAt(load, time);
+  if (then === load) return load;
+  const formerRecipes = load.formerRecipes?.filter(({ until }) => until <= time);
+  return { ...withFormerRecipe(load, then), formerRecipes };
+}
+
 /** What measured rounds keep of their load once they are saved: another phone may have said something else of it by then. */
 export type LoadSaidThen = Driven & Pick<LoadProfile, 'formerRecipes'>;
 

@@ -18,6 +18,7 @@ import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { type LoadedWith, recipeOfRounds } from './loaded-with';
 import { notedBefore } from './noted-before';
+import { roundsNamedIn } from './rounds-named';
 import { findBatchRow } from './stored-batches';
 import { touchingLengths } from './touching-lengths';
 import { usualLengths } from './usual-lengths';
@@ -32,13 +33,17 @@ export type Held = Pick<
 
 /** What the charges of rounds are held to that were loaded with this. They outlive their load. */
 export const knownForRounds = (
-  rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
+  rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'> & { id?: string },
   document: Held,
-): KnownCharge => ({
-  ...besideBullets(chargeOfRounds(rounds, document), bulletsAmong(document.components)),
-  answers: document.confirmedChanges,
-  loadId: rounds.loadId,
-});
+): KnownCharge => {
+  const known = chargeOfRounds(rounds, document);
+  return {
+    ...besideBullets(known, bulletsAmong(document.components)),
+    answers: document.confirmedChanges,
+    loadId: rounds.loadId,
+    roundsNamed: roundsNamedIn(document, rounds, textOf(known.cartridge)),
+  };
+};
 
 /** The same for years of boxes: those with the same rounds are held to the same, and each is worked out once. */
 export function knownForAlike<Known>(work: (rounds: Parameters<typeof knownForRounds>[0]) => Known) {

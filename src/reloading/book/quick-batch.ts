@@ -3,7 +3,8 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution } from '../../records/charges/charge-doubts';
 import { withSoundOffer } from '../../records/charges/charge-slips';
-import { countedAs, orHeld } from '../../records/charges/held-instead';
+import { countedAs } from '../../records/charges/counted-as';
+import { orHeld } from '../../records/charges/held-instead';
 import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
@@ -229,8 +230,8 @@ const FIELDS = [
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
     ...besideRounds(orHeld(notesDoubt, HELD)),
-    counted: ({ typed: [ofAll, ofSome] }: KnownOfQuick) =>
-      ofAll === null ? undefined : countedAs(HELD, ofAll, ofSome),
+    counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
+      ofAll === null ? undefined : countedAs(HELD, known, ofAll, ofSome),
   },
 ] as const;
 

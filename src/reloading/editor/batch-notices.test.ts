@@ -13,7 +13,7 @@ import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { askedAtBatch, chargeNotice, lackAtBatch, tooMuchNotice } from './batch-notices';
+import { askedAtBatch, chargeNotice, lackAtBatch, notedAtBatch, tooMuchNotice } from './batch-notices';
 
 test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
@@ -26,6 +26,32 @@ test('whoever enters a maximum is warned of more, at the load and at its rounds'
   const entered = 'published maximum of 41.5 gr that your book gives';
   expect(loadNotice(load, document.publishedCharges)).toContain(entered);
   expect(chargeNotice(findBatchRow(document, 'reload-1')!, document)).toContain(entered);
+});
+
+test('a box that was filled out of another one is told of once that holds too much, and until it doesn’t any more', () => {
+  const mixed = newBatch({
+    id: 'mixed',
+    lot: 'Mixed',
+    powderChargeGrains: 41,
+    notes: 'half of them are from T442',
+  });
+  const other = newBatch({ id: 'other', lot: 'T442', powderChargeGrains: 42 });
+  const { documents } = reloadersDocuments([mixed, other]);
+  const load = { ...documents.latest().loads[0]!, powder: 'Varget', bullet: 'ELD Match' };
+  documents.update((document) => withMaximumOfBook(load, 42.5)({ ...document, loads: [load] }));
+  const told = () => {
+    const document = documents.latest();
+    return notedAtBatch(document, findBatchRow(document, 'mixed')!).map(({ held }) => held);
+  };
+  const weigh = (powderChargeGrains: number) =>
+    documents.update((document) => withRecordBatch(document, { ...other, powderChargeGrains }));
+  expect(told()).toEqual([]);
+  weigh(43);
+  expect(told()).toEqual([{ heldGrains: 43 }]);
+  weigh(42);
+  expect(told()).toEqual([]);
+  documents.update((document) => withMaximumOfBook(load, 41.5)(document));
+  expect(told()).toEqual([{ heldGrains: 42 }]);
 });
 
 test.each(['SMK 140', 'Sierra MatchKing 140'])(

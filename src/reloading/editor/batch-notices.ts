@@ -13,7 +13,7 @@ import { saidWords } from '../../records/charges/maximum-in-words';
 import { shortened } from '../../records/charges/noted-rounds';
 import { heldByNote, type OpenNote, openNotes } from '../../records/charges/open-notes';
 import type { WordsNotice } from '../../records/charges/words';
-import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
+import { remembered, rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
@@ -24,6 +24,7 @@ import { asLoaded, loadedChargeText } from '../batch/charge';
 import { type Held, knownForAlike, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
+import { areOfOtherBox, namesOfBoxesIn, roundsNamedIn } from '../batch/rounds-named';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { meantTooMuchText, surelyTooMuchText, tooMuchText } from './charge-of-rounds';
@@ -80,15 +81,36 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
-/** What is written of its rounds, and may mean more than they should have. Where they surely have too much, nothing hangs on it. */
-export const notedAtBatch = rememberedBeside<Held, ReloadBatchRow, OpenNote[]>(JUDGED_BY, (document, row) => {
+function notesLeftOpen(document: Held, row: ReloadBatchRow): OpenNote[] {
   const { known } = tooMuchFor(row, document);
   const { grains } = heldIn(row);
   const isAbove = known.published && isAboveMaximum(grains, known.published.mostGrains);
   return isUnknown(row) || isAbove
     ? []
-    : openNotes(wordsOf(row), { ...known, ofLoad: grains, isFound: !!row.grainsOfSome });
-});
+    : openNotes(wordsOf(row), {
+        ...known,
+        ofLoad: grains,
+        isFound: !!row.grainsOfSome,
+        roundsNamed: roundsNamedIn(document, row, textOf(known.cartridge)),
+      });
+}
+
+const namesIn = remembered((row: ReloadBatchRow) => namesOfBoxesIn(wordsOf(row).join('\n')));
+const namesOtherBox = rememberedBeside<Held, ReloadBatchRow, boolean>(
+  ['reloadBatches'],
+  ({ reloadBatches }, row) => areOfOtherBox(namesIn(row), reloadBatches, row.id),
+);
+
+const notedByItself = rememberedBeside<Held, ReloadBatchRow, OpenNote[]>(JUDGED_BY, notesLeftOpen);
+/** Each save of a batch has only these few read anew, and not the notes of years. */
+const notedBesideBoxes = rememberedBeside<Held, ReloadBatchRow, OpenNote[]>(
+  [...JUDGED_BY, 'reloadBatches'],
+  notesLeftOpen,
+);
+
+/** What is written of its rounds, and may mean more than they should have. Where they surely have too much, nothing hangs on it. */
+export const notedAtBatch = (document: Held, row: ReloadBatchRow): OpenNote[] =>
+  (namesOtherBox(document, row) ? notedBesideBoxes : notedByItself)(document, row);
 
 /** Why nobody should fire its rounds as they are recorded; empty where they may. */
 export const dangerNotice = (row: ReloadBatchRow, document: Held): string =>

@@ -1,4 +1,4 @@
-import { countedAs } from '../../records/charges/held-instead';
+import { countedAs } from '../../records/charges/counted-as';
 import { readNumber } from '../../shared/numbers';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
@@ -12,6 +12,7 @@ import {
 import { powderIn } from '../worksheet/charge-column';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
+import { addedRoundsDoubt } from './added-rounds';
 import { type BatchEditorState, inputProblem } from './editor-state';
 import {
   type BatchInput,
@@ -33,12 +34,23 @@ import {
 import { batchChargeDoubt, copyDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
-const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
-  keyboard: 'digits',
-  sentence: 'Enter a whole number.',
-  mayStand: (value) => value >= 0 && Number.isInteger(value),
-  doubt: countDoubt,
+/** Whoever has said meanwhile what some of them hold isn't asked about the added ones, nor who types the next batch over this one. */
+export const withAddedAsked = (count: BatchInput<number | null>): BatchInput<number | null> => ({
+  ...count,
+  besideStored: (rounds, stored, { grainsOfSome, lot }) =>
+    (grainsOfSome && grainsOfSome !== stored.grainsOfSome) || lot !== stored.lot
+      ? undefined
+      : addedRoundsDoubt(rounds, stored.intendedRoundCount, greatestCharge(stored) ?? 0, CHARGES),
 });
+
+const QUANTITY = withAddedAsked(
+  numberInput('intendedRoundCount', 'Quantity / intended rounds', {
+    keyboard: 'digits',
+    sentence: 'Enter a whole number.',
+    mayStand: (value) => value >= 0 && Number.isInteger(value),
+    doubt: countDoubt,
+  }),
+);
 const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   keyboard: 'decimal',
   sentence: 'Enter a number that isn’t negative.',
@@ -52,10 +64,13 @@ const OF_SOME = ofSomeInput(CHARGE, 'Charge of some rounds (gr)');
 export const CHARGES = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME };
 
 /** What the rounds count as stands beneath the notes on them. */
+const countedBeside: BatchInput['countedBeside'] = (batch, known) =>
+  countedAs(CHARGES, known, chargeOfAll(batch), batch.grainsOfSome, greatestCharge(batch));
+
 export const notesInput = (label: string): BatchInput => ({
   ...textInput('notes', label),
   multiline: true,
-  counted: (batch) => countedAs(CHARGES, chargeOfAll(batch), batch.grainsOfSome, greatestCharge(batch)),
+  countedBeside,
 });
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
@@ -89,6 +104,8 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   powderGrains: (value) => powderIn(field, value),
   besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
   wordsDoubt: measurementDoubt(field),
+  // Beneath each of fifty rounds, nobody would read it.
+  ...(field.kind === 'text' && !place && { countedBeside }),
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HeldGrains } from '../../records/charges/held-rounds';
+import { NOTHING_KNOWN } from '../../records/charges/known-charge';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asLoaded } from '../batch/charge';
@@ -40,7 +41,7 @@ test.each<[what: string, batch: ReloadRecordBatch, counted: string, most: number
 ])('the greatest charge that is known of its rounds counts everywhere: %s', (_, batch, counted, most) => {
   const row = storedBatchFromRecord(batch);
   const { upToGrains, powderChargeGrains } = asLoaded(row);
-  expect(notesInput('').counted?.(batch)?.message).toContain(`count as ${counted} each`);
+  expect(notesInput('').countedBeside?.(batch, NOTHING_KNOWN)?.message).toContain(`count as ${counted}, `);
   expect([heldIn(row).grains, upToGrains ?? powderChargeGrains]).toEqual([most, most]);
 });
 

@@ -3,7 +3,7 @@ import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { Doubt, RecordField } from '../../ui/form/fields';
+import type { Counted, Doubt, RecordField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
@@ -19,8 +19,12 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   powderGrains?(value: Value): number | null;
   /** Why the value looks like a slip beside the batch's load. */
   besideLoad?(value: Value, known: KnownCharge, batch: ReloadRecordBatch): Doubt | undefined;
+  /** What there is to ask of the value beside the one that the record has. */
+  besideStored?(value: Value, stored: ReloadRecordBatch, batch: ReloadRecordBatch): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
+  /** What the rounds count as, whatever is written there. */
+  countedBeside?(batch: ReloadRecordBatch, known: KnownCharge): Counted | undefined;
   /** What the rounds hold, which the record says beside its sheet. */
   holds?(typed: string): LoadedWith;
   /** What becomes of the batch when the user says that a doubtful value is right. */

@@ -145,6 +145,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const { batch, held, isBegun } = stateOf();
     const document = latest();
     const grains = grainsIn(input);
+    const stored = isBegun ? null : storedBatch();
+    const asked = stored && input.besideStored?.(input.read(text), stored, batch);
+    if (asked) return asked;
     const isLeftOut = isBegun && input.key === 'powderChargeGrains' && text.trim() === '';
     if (isLeftOut && greatestCharge(withoutSome(batch)) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));

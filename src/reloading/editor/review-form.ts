@@ -12,7 +12,7 @@ import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { recordedTooMuch } from './charge-of-rounds';
 import type { BatchEditorState } from './editor-state';
-import { notesInput } from './entry-form';
+import { notesInput, withAddedAsked } from './entry-form';
 import {
   asTyped,
   type BatchInput,
@@ -51,7 +51,9 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(textInput('lot', 'Lot / batch name')),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
-    ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits', doubt: countDoubt }),
+    ...withAddedAsked(
+      numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits', doubt: countDoubt }),
+    ),
     fullName: 'Number of rounds',
   },
   CHARGE,

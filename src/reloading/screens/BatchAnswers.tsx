@@ -1,5 +1,5 @@
 import { useCore, useSubject } from '../../core/core-context';
-import { SOMETHING_ELSE } from '../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../records/charges/counted-as';
 import { heldAnswers, type PerhapsHeld } from '../../records/charges/held-rounds';
 import type { OpenNote } from '../../records/charges/open-notes';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';

@@ -766,7 +766,7 @@ test('notes that tell of more powder in some rounds leave the others their charg
 test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
   const { documents } = openPage();
   const counted = (charge: string) =>
-    screen.queryByText(`Whatever is written here, these rounds count as ${charge} each.`);
+    screen.queryByText((text) => text.startsWith(`These rounds count as ${charge}`));
   type('Lot / batch', 'A');
   expect(counted('41.5 gr')).toBeNull();
   type('Measurements and notes', 'krukke omgeruil');

@@ -22,6 +22,8 @@ export interface PhotoResults {
   take: TakeResult;
   /** Asked first, where something was typed for the shot that the photo doesn't show. */
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
+  /** How a shot is known by now that was noted anew: what its photo shows goes along. */
+  shotNow?: (shotEventId: string) => string;
   /** How many shots were typed for it; null where nobody has said so. */
   fired?: (shotEventId: string) => number | null;
   /** Leads to where the result of a shot is typed or corrected, with what was measured of it. */

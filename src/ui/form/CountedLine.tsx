@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../Button';
 import { textStyles } from '../styles/text';
+import { strong } from '../styles/type';
+import { outdoorColors as colors } from '../theme';
 import type { Counted, KeptAnswer } from './fields';
 
 interface CountedLineProps {
@@ -11,8 +13,9 @@ interface CountedLineProps {
   onSay: (answer: KeptAnswer) => void;
 }
 
-/** What counts beside somebody's own words: said quietly, with a way to say otherwise. */
-export function CountedLine({ counted: { message, unlike, answers }, onStrong, onSay }: CountedLineProps) {
+/** What counts beside somebody's own words: said quietly where nothing hangs on it, with a way to say otherwise. */
+export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
+  const { message, stress, unlike, answers } = counted;
   const [isAnswering, setIsAnswering] = useState(false);
   const [only, ...others] = answers;
   function say(answer: KeptAnswer) {
@@ -21,7 +24,13 @@ export function CountedLine({ counted: { message, unlike, answers }, onStrong, o
   }
   return (
     <View style={styles.beneath}>
-      <Text style={[onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted, styles.message]}>
+      <Text
+        style={[
+          onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted,
+          stress && (onStrong ? STRESSED_ON_DARK : STRESSED)[stress],
+          styles.message,
+        ]}
+      >
         {message}
       </Text>
       {isAnswering ? (
@@ -52,4 +61,13 @@ export function CountedLine({ counted: { message, unlike, answers }, onStrong, o
 const styles = StyleSheet.create({
   beneath: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 6 },
   message: { flexBasis: 200, flexGrow: 1, flexShrink: 1 },
+});
+
+const STRESSED = StyleSheet.create({
+  clear: { ...strong(14, 0, '700'), color: colors.text },
+  strong: { ...strong(15, 0, '700'), color: colors.warningText },
+});
+const STRESSED_ON_DARK = StyleSheet.create({
+  clear: { ...STRESSED.clear, color: colors.textOnStrong },
+  strong: { ...STRESSED.strong, color: colors.warningOnStrong },
 });

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
+import { FewAtFirst } from '../FewAtFirst';
 import type { DoubtAnswer } from './fields';
 
 interface UsualValuesProps {
@@ -9,18 +10,22 @@ interface UsualValuesProps {
   onChoose: (value: string) => void;
 }
 
+const FEW = 6;
+
 /** What is usual in a field that is still empty, to be pressed in place of typed. */
 export const UsualValues = ({ name, values, onChoose }: UsualValuesProps) => (
   <View style={[buttonStyles.buttonRow, styles.beneath]}>
-    {values.map(({ label, enters }) => (
-      <Button
-        accessibilityLabel={`${name}: ${label}`}
-        key={label}
-        label={label}
-        onPress={() => onChoose(enters)}
-        variant="ghost"
-      />
-    ))}
+    <FewAtFirst few={FEW} items={values}>
+      {({ label, enters }) => (
+        <Button
+          accessibilityLabel={`${name}: ${label}`}
+          key={label}
+          label={label}
+          onPress={() => onChoose(enters)}
+          variant="ghost"
+        />
+      )}
+    </FewAtFirst>
   </View>
 );
 

@@ -116,16 +116,18 @@ export const seenBeside = remembered((units: AllUnits) =>
   }),
 );
 
-const byAngles = remembered((_: FormField) => new Map<number, FormField>());
+const byAngles = remembered((_: FormField) => new Map<string, FormField>());
 
 /** What was measured on a target or a turret, with what an angle makes there. Each stays the same object, too. */
 export function measuredAt(field: FormField, { targetDistanceM, clickMil }: AnglesRead): FormField {
   const isInClicks = field.suffix === 'clicks';
   const scale = isInClicks ? clickMil : field.isOnTarget ? targetDistanceM : undefined;
   if (!scale) return field;
+  const angles = isInClicks ? { clickMil } : { targetDistanceM, clickMil };
+  const key = `${angles.targetDistanceM} ${clickMil}`;
   const known = byAngles(field);
-  const measured = known.get(scale) ?? { ...field, [isInClicks ? 'clickMil' : 'targetDistanceM']: scale };
-  known.set(scale, measured);
+  const measured = known.get(key) ?? { ...field, ...angles };
+  known.set(key, measured);
   return measured;
 }
 

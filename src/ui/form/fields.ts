@@ -39,6 +39,8 @@ export interface KeptAnswer {
 /** What counts whatever a text says, and the answers by which something else does. */
 export interface Counted {
   message: string;
+  /** It stands out, because little is left up to where it would be dangerous. */
+  stress?: 'clear' | 'strong';
   /** The button that leads to them: nobody has to read them where all is as it should be. */
   unlike: string;
   answers: readonly KeptAnswer[];

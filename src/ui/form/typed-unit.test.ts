@@ -70,6 +70,14 @@ test.each([
 });
 
 test.each([
+  ['5 clicks', 0.1, '0.3 m'],
+  ['-1 click', MIL_PER_MOA / 4, '-0.0436 m'],
+  ['0.2 mil', 0.1, '0.12 m'],
+])('%j of a turret with clicks of %s mil are, on a target at 600 m, %j', (typed, clickMil, length) => {
+  expect(withAngleRead(typed, { targetDistanceM: 600, clickMil })).toBe(length);
+});
+
+test.each([
   ['12 moa', 'moa', 0.25, 48],
   ['12 MOA', 'mil', 0.1, 35],
   ['-1,2 mil', 'mil', 0.1, -12],

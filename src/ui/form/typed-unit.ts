@@ -145,18 +145,19 @@ export function unitNote(
 }
 
 /**
- * "0.2 mil", read in a reticle, as it is on a target this far away, in metres, and "12 MOA" in the clicks of a turret; all else stays
- * as it was typed.
+ * "0.2 mil", read in a reticle, or "5 clicks" of its turret as they are on a target this far away, in metres, and "12 MOA" in the clicks
+ * of a turret; all else stays as it was typed.
  */
 export function withAngleRead(typed: string, { targetDistanceM, clickMil }: AnglesRead): string {
   const { number, isIn } = split(typed);
-  const angle = number && (['MIL', 'MOA'] as const).find(isIn);
+  const inMil = { MIL: 1, MOA: MIL_PER_MOA, ...(targetDistanceM && clickMil && { clicks: clickMil }) };
+  const angle = number && (Object.keys(inMil) as (keyof typeof inMil)[]).find(isIn);
   const size = angle ? readBefore(angle, number) : null;
   if (!angle || size === null) return typed;
-  const mil = size * (angle === 'MOA' ? MIL_PER_MOA : 1);
+  const mil = size * inMil[angle]!;
   const side = number.startsWith('+') ? '+' : '';
-  if (clickMil) return `${side}${roundTo(mil / clickMil, 0)} clicks`;
-  return targetDistanceM ? `${side}${roundTo((mil * targetDistanceM) / 1000, 4)} m` : typed;
+  if (targetDistanceM) return `${side}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
+  return clickMil ? `${side}${roundTo(mil / clickMil, 0)} clicks` : typed;
 }
 
 /** How far a number that was typed in another unit may be off in this one: "2.79 g" stands for 42.98 to 43.13 gr. */

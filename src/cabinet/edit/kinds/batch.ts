@@ -1,4 +1,5 @@
-import { countedAs, orHeld } from '../../../records/charges/held-instead';
+import { countedAs } from '../../../records/charges/counted-as';
+import { orHeld } from '../../../records/charges/held-instead';
 import { greaterOf, knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
@@ -11,6 +12,7 @@ import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batc
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import { addedRoundsDoubt } from '../../../reloading/editor/added-rounds';
 import {
   askedOfCharge,
   otherPowderDoubt,
@@ -20,7 +22,7 @@ import { unknownCharges } from '../../../reloading/editor/held-powder';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
-import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
+import { knownBesideNotes, knownOfBatch, knownOfItsLoad } from '../../charge-limits';
 import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
@@ -105,6 +107,10 @@ export const BATCH: EditKind = {
         ...optionalNumber('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }, null),
         load: (batch) => textOf(roundsOf(batch)),
         doubt: (rounds) => roundsDoubt(numberOr(rounds, 0), item),
+        doubtAmong: (rounds, { grainsOfSome }) =>
+          grainsOfSome && grainsOfSome !== item.grainsOfSome
+            ? undefined
+            : addedRoundsDoubt(numberOr(rounds, 0), roundsOf(item), greaterOf(...heldBy(item)), HELD),
         hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
       },
       {
@@ -155,7 +161,7 @@ export const BATCH: EditKind = {
     ],
     {
       ...NOTES,
-      counted: (batch) => countedAs(HELD, ...heldBy(batch)),
+      countedAmong: (batch, document) => countedAs(HELD, knownBesideNotes(batch, document), ...heldBy(batch)),
     },
   ]),
   note: ({ photoUri, photoMediaId }) =>

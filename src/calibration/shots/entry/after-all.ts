@@ -7,7 +7,7 @@ import { nowAfter } from '../../../shared/times';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { contradictedResults, disputedResults, effectiveObservationForShot } from '../../ledger/shot-results';
-import { isMistake, isNotedAnew } from '../../ledger/standing-shots';
+import { isMistake, notedAnew, notedLast } from '../../ledger/standing-shots';
 import { isRecordOf, shotOfRecord } from './save-result';
 
 // Of one shot that stands twice, each of two phones may call the one a mistake that the other one keeps: then one was fired after all. The
@@ -20,7 +20,8 @@ import { isRecordOf, shotOfRecord } from './save-result';
 export function withResultAfterAll(document: LocalData, recordId: string, since?: string): LocalData {
   const { calibration, dopeRecords } = document;
   const shot = findShot(calibration, shotOfRecord(document, recordId) ?? '');
-  if (!shot || !isMistake(calibration, shot.id)) return document;
+  // What stands there once more, with another load or sheet, would count twice.
+  if (!shot || !isMistake(calibration, notedLast(calibration, shot).id)) return document;
   const mistake = effectiveObservationForShot(calibration, shot.id)!;
   const former = observationsOf(calibration, shot.id).find(
     ({ id }) => id === mistake.supersedesObservationId,
@@ -97,7 +98,7 @@ const onlyMistakenIn = (ledger: CalibrationLedger, other: CalibrationLedger): Us
       !shot.rangeDayRowId &&
       observationsOf(ledger, shot.id).length === 1 &&
       isMistake(ledger, shot.id) &&
-      !isNotedAnew(ledger, shot) &&
+      !notedAnew(ledger, shot) &&
       findShot(other, shot.id) &&
       observationsOf(other, shot.id).length === 0,
   );

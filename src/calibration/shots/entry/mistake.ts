@@ -66,11 +66,12 @@ export function mistakeQuestion(
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     openAgainText(ledger, shot),
-    `Was it fired with other clicks, on another day, at another distance, with another load or in other air? ${
+    `Was it fired with other clicks, on another day, at another distance or in other air? ${
       onAgain
         ? `RECORD IT AGAIN also keeps ${kept}, for the shot that you then record on the Solution tab${place}.`
         : 'Then record it again on the Solution tab.'
     }`,
+    'If only the load was another one, press THESE WERE OTHER ROUNDS instead, and choose it there.',
   ];
   return {
     title: 'Recorded by mistake?',

@@ -12,7 +12,16 @@ export interface ShotNotedAnew extends SavedResult {
   shotEventId: string;
 }
 
-type Corrected = Partial<Pick<UsedSolutionShotEvent, 'targetId' | 'rangeDayRowId' | 'evidenceRole'>>;
+type Corrected = Partial<
+  Pick<
+    UsedSolutionShotEvent,
+    'targetId' | 'rangeDayRowId' | 'evidenceRole' | 'snapshot' | 'snapshotFingerprint'
+  >
+>;
+
+/** What a planned shot is noted with that doesn't count for its Range Day: its sheet stays that of the row. */
+export const besidePlan = () =>
+  ({ rangeDayRowId: null, evidenceRole: 'record_only', targetId: newSheet().targetId }) as const;
 
 /** Notes the shot once more, with what was wrong of it put right. As it was noted first, it stays in the history as a mistake. */
 export function noteAnew(
@@ -42,8 +51,7 @@ export function noteBesidePlan(
   at: string,
 ): Attempt<ShotBesidePlan> {
   const known = effectiveObservationForShot(ledger, shotEventId);
-  const beside = { rangeDayRowId: null, evidenceRole: 'record_only', targetId: newSheet().targetId } as const;
-  const noted = noteAnew(ledger, shotEventId, beside, at);
+  const noted = noteAnew(ledger, shotEventId, besidePlan(), at);
   if (noted.refusal) return noted;
   const { shot } = noted.saved;
   const notice = {

@@ -28,6 +28,14 @@ test('what a gram scale showed of them is no charge in grains', () => {
   expect(asked?.message).toMatch(/Grams\?$/);
 });
 
+test('notes on a shot stand beside what its rounds count as, unless they were others of which nobody has said it', () => {
+  const counted = (typed = {}) =>
+    NOTES.counted({ ...OF_ITS_LOAD, ...typed, about: { load, title: '' }, maxima })?.message;
+  expect(counted()).toMatch(/^These rounds count as 45 gr Kestrel 7 .* 45\.5 gr is the most/);
+  expect(counted({ otherRounds: 'Hawk 55' })).toBeUndefined();
+  expect(counted({ otherRounds: 'Hawk 55', heldGrains: '44' })).toContain('count as 44 gr');
+});
+
 test.each([
   ['from the 46.4 gr box', 'THEY HOLD 46.4 GR', { heldGrains: '46.4' }, '46.4 gr exceeds the published'],
   [

@@ -1,14 +1,28 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
+import { countedAs } from '../../../records/charges/counted-as';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
-import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
+import {
+  type KnownCharge,
+  knownInAccount,
+  type Maxima,
+  type Recipe,
+} from '../../../records/charges/known-charge';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
 import type { LoadProfile } from '../../../records/record-types';
 import { formerRoundText, isOtherRound, roundThen } from '../../../records/rounds/former-recipes';
+import { rememberedBeside } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
-import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
+import {
+  type Counted,
+  type Doubt,
+  formValues,
+  mayBeBlank,
+  numberField,
+  textField,
+} from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
 import type { RoundsShot, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import { isShotWithOthers, type ShotResult } from '../../ledger/shot-results';
@@ -34,10 +48,18 @@ export const areOthers = (entries: RoundsEntries): boolean =>
 /** A typed result, with the load that its solution was for. */
 type Seen = SeenWords & Partial<RoundsEntries>;
 
+/** Each key in the notes asks for it. */
+const knownOfLoad = rememberedBeside<Maxima, Recipe, KnownCharge>(
+  ['publishedCharges', 'confirmedChanges'],
+  (maxima, load) => knownInAccount(load, maxima),
+);
+
 /** What is known of the rounds as they were. */
 function knownOf({ about, maxima, heldGrains = '', heldPowder = '' }: Seen): KnownCharge {
   const held = { heldGrains: readTypedNumber(heldGrains), heldPowder: heldPowder.trim() };
-  return { ...knownInAccount(about?.load && asHeld(about.load, held), maxima), onlyWithUnit: true };
+  const isHeld = held.heldGrains || held.heldPowder;
+  const load = about?.load && isHeld ? asHeld(about.load, held) : about?.load;
+  return { ...(load ? knownOfLoad(maxima, load) : knownInAccount(undefined, maxima)), onlyWithUnit: true };
 }
 
 const CHARGE = mayBeBlank(
@@ -69,7 +91,7 @@ export const OTHER_ROUNDS = {
     says: { areOthers: 'yes' },
     takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
   },
-  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter it.',
+  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter or choose it.',
   lines: LINES,
 } as const;
 
@@ -82,6 +104,14 @@ export const NOTES = {
     if (!seen.about) return undefined;
     const isHeld = !!readTypedNumber(seen.heldGrains ?? '');
     return (isHeld ? doubtBesideHeld : aboutLoad)(notes, knownOf(seen));
+  },
+  /** Of others than the load's, only their owner may know what they held. */
+  counted(seen: Seen): Counted | undefined {
+    const known = knownOf(seen);
+    const isTold = !areOthers({ ...OF_ITS_LOAD, ...seen }) || !!readTypedNumber(seen.heldGrains ?? '');
+    return seen.about?.load && isTold
+      ? countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad)
+      : undefined;
   },
 };
 

@@ -26,6 +26,8 @@ export interface SeenShot {
   solved?: SolvedShot;
   /** Nobody knows that its load hits at the zero: another one than the scope is zeroed with may go anywhere near. */
   mayMissZero?: boolean;
+  /** Nobody has seen the scope hit since it was put on or zeroed: its first group may go anywhere. */
+  isFirstGroup?: boolean;
   /** What the rifle missed by around that time: it may have done so again. */
   missedAround?: MissedAround;
   /** Where its load's other results say that it is centred. */
@@ -64,7 +66,7 @@ const FAR_WITHOUT_ZERO_MOA = 6;
 
 /** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
 export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
-  const { fired, solved, mayMissZero } = seen;
+  const { fired, solved, mayMissZero, isFirstGroup = false } = seen;
   if (!fired || !solved) return undefined;
   const farRad = (mayMissZero ? FAR_WITHOUT_ZERO_MOA : FAR_MOA) * RADIANS_PER_MOA;
   const click = clickRadians(fired);
@@ -78,9 +80,12 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
   const isMillimetres = !isFar(cm / 10);
+  if (isFirstGroup && !isMillimetres) return undefined;
+  const usual = isFirstGroup ? ', as a first group may well be' : '';
   return {
-    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance${usual}. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
+    isSound: isFirstGroup,
   };
 }
 

@@ -17,9 +17,10 @@ import { readTypedNumber } from '../../../ui/form/typed-number';
 import { inUnit } from '../../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
+import { type NamedLoad, roundsBlock } from './named-load';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { NOTES, OF_ITS_LOAD, OTHER_ROUNDS, type RoundsEntries } from './other-rounds';
+import { NOTES, OF_ITS_LOAD, type RoundsEntries } from './other-rounds';
 import {
   farHitDoubt,
   isOffAsBefore,
@@ -51,9 +52,10 @@ export interface ResultEntries extends DialledEntries, RoundsEntries {
 export const VERTICAL_SIDES = ['HIGH', 'LOW'] as const;
 export const HORIZONTAL_SIDES = ['RIGHT', 'LEFT'] as const;
 
-/** What belongs to one shot only. The rest is likely to be the same for the next one. */
-const OF_ONE_SHOT = {
+/** Each shot begins with these: whoever dialled the last one to the centre may have a hole to measure now. */
+export const FIRST_ENTRIES: ResultEntries = {
   inspectionState: 'observed',
+  method: 'measured',
   impactVertical: '0',
   impactHorizontal: '0',
   impactUnit: 'cm',
@@ -67,24 +69,18 @@ const OF_ONE_SHOT = {
   confidence: 'medium',
   notes: '',
   ...OF_ITS_LOAD,
-} as const satisfies Partial<ResultEntries>;
+};
 
-export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
-
-export function entriesForNextShot(saved: ResultEntries): ResultEntries {
-  return { ...saved, ...OF_ONE_SHOT };
-}
-
-/** Whether anything was entered that only this one shot can have. */
+/** Whether anything was entered. */
 export function isBegun(entries: ResultEntries): boolean {
-  const keys = Object.keys(OF_ONE_SHOT) as (keyof typeof OF_ONE_SHOT)[];
-  return keys.some((key) => entries[key] !== OF_ONE_SHOT[key]);
+  const keys = Object.keys(FIRST_ENTRIES) as (keyof ResultEntries)[];
+  return keys.some((key) => entries[key] !== FIRST_ENTRIES[key]);
 }
 
 /** Whether anything was entered of where the shot went, and not only of how it was fired. */
 export function tellsOfHit(entries: ResultEntries): boolean {
-  const { notes, shotCount, confidence } = OF_ONE_SHOT;
-  return isBegun({ ...entries, ...OF_ITS_LOAD, notes, shotCount, confidence });
+  const { method, notes, shotCount, confidence } = FIRST_ENTRIES;
+  return isBegun({ ...entries, ...OF_ITS_LOAD, method, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(
@@ -302,17 +298,23 @@ const dialledBlock = (formerClick: string): EntryBlock => {
   return { ...block, note: formerClick ? `${note} One click is ${formerClick} here, as on that day.` : note };
 };
 
-/** What is asked about a shot, after what was answered so far. */
-export function entryBlocks(entries: ResultEntries, formerClick = ''): readonly EntryBlock[] {
+/** What is asked about a shot, after what was answered so far; `others` are the other loads that it may have been fired with. */
+export function entryBlocks(
+  entries: ResultEntries,
+  formerClick = '',
+  others: readonly NamedLoad[] = [],
+): readonly EntryBlock[] {
   const { inspectionState, method, impactUnit } = entries;
   const { state, group, geometry, notes } = BLOCKS;
-  const { said, ...rounds } = OTHER_ROUNDS;
-  const otherRounds: EntryBlock = { ...rounds, said: { ...said, isSo: entries.areOthers !== '' } };
+  const otherRounds: EntryBlock = roundsBlock(entries, others);
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, otherRounds, notes];
-  const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);
+  const found =
+    method === 'measured' ? { note: ANY_UNIT, lines: impactLines(impactUnit) } : dialledBlock(formerClick);
   return [state, BLOCKS.method, found, group, geometry, otherRounds, notes];
 }
+
+const ANY_UNIT = 'You can also write it as your reticle or turret tells it: “0.6 mil” or “5 clicks”.';
 
 const impactLines = (unit: ResultEntries['impactUnit']) => (unit === 'mm' ? IMPACT_ON_PHOTO : IMPACT);
 

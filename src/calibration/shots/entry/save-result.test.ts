@@ -3,7 +3,7 @@ import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter, taken } from '../../testing/outing';
 import { entriesOf } from './correction';
-import { entriesForNextShot, FIRST_ENTRIES, type ResultEntries } from './result-entries';
+import { FIRST_ENTRIES, type ResultEntries } from './result-entries';
 import { saveShotResult, withSavedResult } from './save-result';
 
 const shooter = createShooter();
@@ -120,17 +120,5 @@ describe('entering a result', () => {
     expect(warnings()).toEqual([
       'The result at 400 m was corrected since, and this rests on the old one. Don’t apply it, and calibrate again.',
     ]);
-  });
-
-  test('the next shot is measured as the last one was, and begins with none of its facts', () => {
-    const entries = entriesForNextShot({
-      ...MEASURED,
-      method: 'dialled',
-      shotCount: '8',
-      confidence: 'low',
-      impactVertical: '+3',
-      notes: 'Gusty',
-    });
-    expect(entries).toEqual({ ...FIRST_ENTRIES, method: 'dialled' });
   });
 });

@@ -4,6 +4,7 @@ import type { RifleProfile } from '../../../records/record-types';
 import { isScopeShared, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
 import { asFired } from '../../../records/rifle/mounted-then';
 import { justBefore } from '../../../shared/times';
+import { isMistake } from '../../ledger/standing-shots';
 import type { KnownZeroing, Zeroing } from '../zero/zeroing';
 
 type Held = Pick<LocalData, 'rifles' | 'calibration'>;
@@ -26,7 +27,7 @@ export function unwrittenMoves({ rifles, calibration }: Held, told: readonly Kno
   const shots = calibration.shotEvents.flatMap((shot): Seen[] => {
     const { id } = shot.snapshot.rifle;
     const now = itemsById(rifles).get(id) as RifleProfile | undefined;
-    if (!now || !sharing.has(id)) return [];
+    if (!now || !sharing.has(id) || isMistake(calibration, shot.id)) return [];
     const { rifle } = asFired(shot, now).snapshot;
     const scopePart = scopePartOf({ ...rifle, ownScope: ownScopeOf(now) });
     return scopePart ? [{ rifleId: id, scopePart, at: shot.usedAt, zeroDistanceM: now.zeroDistanceM }] : [];

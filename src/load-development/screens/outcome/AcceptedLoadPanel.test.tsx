@@ -84,7 +84,7 @@ test('comments on an accepted load lead to where it is said what its rounds held
   const comments = () => screen.getByLabelText<HTMLTextAreaElement>('Comments (optional)');
   const held = () => screen.getAllByRole('button', { name: 'THE ROUNDS HELD SOMETHING ELSE' });
   fireEvent.change(comments(), { target: { value: 'skaal was dalk af' } });
-  screen.getByText('Whatever is written here, this load counts as 41 gr.');
+  screen.getByText(/^This load counts as 41 gr .* behind .*, whatever is written here\. .* gr is the most/);
   fireEvent.change(comments(), { target: { value: 'two got a second throw' } });
   fireEvent.blur(comments());
   await screen.findByText(/^“second throw” is written here/);

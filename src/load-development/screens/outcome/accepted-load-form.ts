@@ -1,5 +1,6 @@
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
+import { countedBeside } from '../../../records/charges/counted-as';
 import { heldByWords, orSay } from '../../../records/charges/held-instead';
 import { chargeNear } from '../../../records/charges/numbers/charge-words';
 import { type KnownBesideWords, nameDoubt, notesDoubt } from '../../../records/charges/words';
@@ -112,6 +113,7 @@ export const depthLines = ({ openDepth }: SelectedRecipeValues): FormField<Key, 
     : [];
 
 type SeenWords = KnownBesideWords & {
+  projectile: string;
   /** To the run whose rounds it is made of. */
   openRun: () => void;
 };
@@ -137,7 +139,12 @@ export const WORDS = [
   counted: (seen: SeenWords): Counted | undefined =>
     seen.ofLoad > 0
       ? {
-          message: `Whatever is written here, this load counts as ${weighed(seen.ofLoad)}.`,
+          ...countedBeside(seen, {
+            who: 'This load counts',
+            charge: weighed(seen.ofLoad),
+            bullet: seen.projectile,
+            grains: seen.ofLoad,
+          }),
           unlike: HELD_OTHERWISE,
           answers: [heldOtherwise(seen)],
         }
@@ -152,6 +159,7 @@ export function chargeBesideWords(selection: Selection, typed: AcceptedLoadTexts
     ofLoad: charge ? grainsOf(charge) : 0,
     bulletWeightGrains: selection.profile.projectile.weightGrains,
     powder,
+    projectile: typed.projectile,
   };
 }
 

@@ -59,7 +59,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { planEditors, stages } = useBench();
   const telling = useTelling();
-  const { isNoteSettled, settleNote, loadAnew } = useHeldRounds(place);
+  const { isNoteSettled, isAddedSettled, settleNote, loadAnew } = useHeldRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -246,6 +246,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isTaken={isTakenFrom(batch, all)}
           confirmFormer={formerOf(batch) && ((said) => confirmLoaded([{ ...said, box: batch }]))}
           bullet={bulletIn(batch)}
+          isAddedSettled={isAddedSettled}
           isNoteSettled={(note) => isSettled(batch.testPointId, note)}
           isOpen={batch.id === openId}
           key={batch.id}

@@ -107,6 +107,8 @@ interface BatchPartProps {
   confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
   /** Asks whether its rounds hold what a new note says of their charge; false where the note is to be changed. */
   isNoteSettled: (note: string) => Promise<boolean>;
+  /** Asks what its rounds hold beyond those that were recorded; false where that stays open. */
+  isAddedSettled: (round: RoundCharge, recorded: number) => Promise<boolean>;
   /** What other boxes hold that bear its code. */
   twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
@@ -143,6 +145,7 @@ export function BatchPart(props: BatchPartProps) {
     isTaken,
     confirmFormer,
     isNoteSettled,
+    isAddedSettled,
     twins,
     allocation,
     result,
@@ -225,6 +228,8 @@ export function BatchPart(props: BatchPartProps) {
     const fired = result?.actualShotsFired ?? 0;
     if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
     const isOpen = loaded.rounds !== null && staysEmpty(batch, result, loaded.rounds);
+    const isAdded = isMore && !isTaken && !isOpen && left > 0 && !result?.grainsOfSome && isPowdered;
+    if (isAdded && round && !(await isAddedSettled(round, actualRoundsLoaded!))) return;
     const said = isOpen ? await saidOfEmpty(loaded.rounds!) : undefined;
     if (said === null) return;
     await editor.confirmBatch(id, said);

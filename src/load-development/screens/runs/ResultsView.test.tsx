@@ -4,7 +4,7 @@ import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
 import { putAway } from '../../../document/items/lifecycle';
-import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
 import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
 import { normalizeLoads } from '../../../records/repair/load';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
@@ -634,13 +634,15 @@ test('a box says what its rounds count as beside notes that no rule understands,
   const [run] = runs;
   show(run, 'ammunition');
   await act(() => workbench.do.createBatches());
-  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+  expect(screen.queryByText(/whatever is written here/)).toBeNull();
   fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: 'skaal was af' } });
-  screen.getByText('Whatever is written here, these rounds count as 41 gr each.');
+  screen.getByText(
+    /^These rounds count as 41 gr .* behind .*whatever is written here\. 42\.5 gr is the most/,
+  );
   await pressButton(SOMETHING_ELSE);
   await pressButton('NOBODY KNOWS WHAT THEY HOLD');
   await screen.findByText(/^POINT 1 · .*LOADED WITH an unknown charge, NOT TO BE FIRED/);
-  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+  expect(screen.queryByText(/whatever is written here/)).toBeNull();
 });
 
 test.each([
@@ -762,6 +764,27 @@ test.each([
     await screen.findByText(new RegExp(`actual ${5 + fired} · ${told}$`));
   },
 );
+
+test('more rounds than were loaded into a box are confirmed once their owner has said what those hold', async () => {
+  const { workbench, answer, shown, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const batch = developmentBatches.find(({ batchCode }) => batchCode.endsWith('-P1'))!;
+  await act(() => workbench.do.confirmBatch(batch.id, 5, ''));
+  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '10' } });
+  const confirm = async (said: string) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+    await vi.waitFor(() => expect(shown.at(-1)?.message).toBe('This box had 5 rounds with 41 gr N 150.'));
+    await act(async () => answer(said));
+  };
+  await confirm('DON’T CONFIRM');
+  screen.getByText(/actual 5 · LOADED$/);
+  await confirm('ALL HOLD 41 GR N 150');
+  await screen.findByText(/actual 10 · LOADED$/);
+});
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();

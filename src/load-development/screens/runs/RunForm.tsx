@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { useEvent } from '../../../ui/use-event';
@@ -19,7 +19,7 @@ import {
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { orReleased } from '../../workflow/released-rounds';
-import { countedBesideNotes, runWordsDoubt } from '../../workflow/run-words';
+import { bulletOfAll, countedBesideNotes, runWordsDoubt } from '../../workflow/run-words';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { usePlannedPowder } from '../written-words';
@@ -59,6 +59,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const { sayOf: sayOfRounds } = useHeldRounds(place);
   const sayOf = useEvent(sayOfRounds);
   const { rounds: planned } = usePlannedPowder();
+  const bullet = useMemo(() => bulletOfAll(step, place.profile), [step, place.profile]);
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     const wordsDoubt = (text: string, { key }: EditorField) => {
@@ -75,11 +76,11 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       judge: (field, text) => fieldDoubt(field, now(), wordsDoubt, text),
       countedAt({ key, load }) {
         if (isOnlyNameOf(step, load(now()))) return undefined;
-        const counted = countedBesideNotes(planned, now(), key);
+        const counted = countedBesideNotes(planned, now(), key, bullet);
         const leads = () => void sayOf(counted!.pointIds);
         return (
           counted && {
-            message: counted.message,
+            ...counted,
             unlike: SOMETHING_ELSE,
             answers: [{ label: SOMETHING_ELSE, keeps: [], leads }],
           }
@@ -88,7 +89,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       toCheck: () => [...notesOfBoxes(now()), ...savedFields(now())],
       order: () => keysInOrder(now()),
     };
-  }, [editor, place, step, isStoodBy, planned, sayOf]);
+  }, [editor, place, step, isStoodBy, planned, bullet, sayOf]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm(
     { name: 'run', onStrong: true, readOnly: isUnread, onStoodBy: standBy, units: useChosenUnits() },

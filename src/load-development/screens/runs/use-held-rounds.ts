@@ -1,9 +1,10 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
 import type { Held, PerhapsHeld } from '../../../records/charges/held-rounds';
 import type { OpenNote } from '../../../records/charges/open-notes';
+import { counted } from '../../../shared/words';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentBatch, DevelopmentRun } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
@@ -96,6 +97,28 @@ export function useHeldRounds(place: Places['run']) {
     });
   }
 
+  /**
+   * No box has more rounds than were loaded into it: whether their owner has said what the others hold. False where nothing is to be confirmed.
+   */
+  function isAddedSettled(round: RoundCharge, recorded: number): Promise<boolean> {
+    const held = loadedWith(round);
+    return new Promise((settle) => {
+      const question = {
+        title: 'What do the added rounds hold?',
+        message: `This box had ${counted(recorded, 'round')} with ${held}.`,
+        confirm: `ALL HOLD ${held.toUpperCase()}`,
+        cancel: 'DON’T CONFIRM',
+        another: {
+          label: SOMETHING_ELSE,
+          onPress: async () => settle(await sayOf([round.point.id])),
+        },
+      };
+      const stand = () => settle(true);
+      const stop = () => settle(false);
+      ask(platform.dialogs, question, stand, stop);
+    });
+  }
+
   /** Who was told to take rounds apart loads them once more, as planned. What was noted of the former ones stays as an earlier word. */
   async function loadAnew(round: RoundCharge, { id, notes, actualRoundsLoaded: rounds }: DevelopmentBatch) {
     const planned = loadedWith(round);
@@ -114,5 +137,5 @@ export function useHeldRounds(place: Places['run']) {
     if (isSaid && rounds !== null && notes !== '') await telling(bench.confirmBatch(id, rounds, ''));
   }
 
-  return { isNoteSettled, settleNote, loadAnew, sayOf };
+  return { isNoteSettled, isAddedSettled, settleNote, loadAnew, sayOf };
 }

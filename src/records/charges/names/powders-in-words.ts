@@ -20,10 +20,11 @@ export function phrasesIn(text: string, longest: number): Phrase[] {
   return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
 }
 
-/** "N150" is a Norrfors 150 to whoever has one. */
+/** "N150" is a Norrfors 150 to whoever has one, and "V-21" a Vega 21. */
 const isInitialAndNumber = (phrase: string, name: string): boolean => {
-  const [, initial = '', number] = phrase.match(/^(\p{L})[\s.-]*(\d{3,})$/u) ?? [];
-  return number === numberOfName(name) && wordsIn(name)[0]?.[0] === initial.toLowerCase();
+  const [, initial, number] = phrase.match(/^(\p{L})(?:[.-]|\s+(?=\d{3}))?(\d{2,})$/u) ?? [];
+  const [, first, own] = plainName(name).match(/^\s*(\p{L})\p{L}{2,}\D*(\d+)/u) ?? [];
+  return number !== undefined && number === own && initial?.toLowerCase() === first?.toLowerCase();
 };
 
 /** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
@@ -42,12 +43,12 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
     .filter(
       (each) =>
         each.length <= longest &&
-        isTellingOf(each.bare, name) &&
-        ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
-          isAbbreviated(each.phrase, name) ||
-          isInitialAndNumber(each.phrase, name) ||
-          // A slip hardly ever changes how a word begins: a target is no Varget.
-          (each.bare[0] === bare[0] && isSlip(each.bare, bare))),
+        (isInitialAndNumber(each.phrase, name) ||
+          (isTellingOf(each.bare, name) &&
+            ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
+              isAbbreviated(each.phrase, name) ||
+              // A slip hardly ever changes how a word begins: a target is no Varget.
+              (each.bare[0] === bare[0] && isSlip(each.bare, bare))))),
     )
     .map(({ phrase }) => phrase);
 }
@@ -56,6 +57,7 @@ const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
 const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
+  isInitialAndNumber(phrase, powder) ||
   partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
   (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
 

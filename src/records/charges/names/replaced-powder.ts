@@ -49,6 +49,12 @@ const SOME = word(
   '(?:dernières?|reste|últim[ao]s|resto|ultim[ei])(?: \\S+)?',
 );
 
+/** "Con la Vega", "loaded with Harrier" */
+const WITH_THE = word(
+  'with the|con (?:la|el)|mit (?:dem|der)|met de|avec la',
+  '(?:loaded with|geladen mit|geladen met|gelaai met|chargées? avec|cargad[oa]s con|caricate con|laddad?e? med)(?: (?:the|la))?',
+);
+
 /** Most notes have none of these words, and lists show those of years. */
 const MAY_SAY_SO = new RegExp(
   [WRONG, WRONG_BEHIND, INSTEAD_OF, NOT, INSTEAD, FILLED, PARTLY].join('|'),
@@ -85,7 +91,7 @@ function behind(before: string, own: string): RegExp {
 
 /** Whether words say nothing else of some rounds than this name: then it tells what is in them. */
 export const isSaidOfSome = (words: string, name: string): boolean =>
-  new RegExp(`(?:${PARTLY}|${SOME})[\\s:]+${escaped(name)}\\s*(?:[,;.)\\n]|$)`, 'iu').test(words);
+  new RegExp(`(?:${PARTLY}|${SOME}|${WITH_THE})[\\s:]+${escaped(name)}\\s*(?:[,;.)\\n]|$)`, 'iu').test(words);
 
 export interface Replaced {
   /** The words that say so. */

@@ -1,7 +1,7 @@
 import { LETTER, word } from '../../../shared/words';
 import { POWDER } from './charge-names';
 import { asWritten, withDigits } from './numbers-in-words';
-import { BEYOND_BOOK, SCALE, TOPPED_UP } from './on-top';
+import { BEYOND_BOOK, OVERDID, SCALE, TOPPED_UP } from './on-top';
 
 // How people write, in the same languages, of what goes wrong at a bench.
 
@@ -37,6 +37,18 @@ const OFF = word(
 /** Where a number says by how much, that is looked at. */
 const SCALE_OFF = new RegExp(
   `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?\\d)`,
+  'iu',
+);
+
+const A_BIT = '(?:(?:a )?(?:bit|little|touch|hair|tad) )?';
+/** A day may be spent so, too: "me pasé la tarde en el campo". Where a number says by how much, that is looked at. */
+const OVERDONE = new RegExp(
+  `${word(
+    `(?:went|ran|came out) ${A_BIT}over(?=\\s*(?:[,;.)\\n]|$))|thr(?:ew|own|ows) ${A_BIT}(?:high|heavy)|heavy[- ]handed`,
+    `(?:${OVERDID})(?=\\s*(?:[,;.)\\n]|$)|\\s+(?:un (?:poco|pelín)|algo|de (?:carga|pólvora|peso)|um pouco))`,
+    'se (?:me|nos|le) (?:ha ido|fue) la mano|pasad[oa]s? de (?:carga|pólvora|peso)',
+    'la main (?:un peu )?lourde|zu gut gemeint|(?:è )?scappata la mano',
+  )}(?![^;.]*\\d)`,
   'iu',
 );
 
@@ -77,7 +89,7 @@ const OF_POWDER = new RegExp(
  * knows what came of that, whatever is published.
  */
 export function mishapIn(words: string): string | undefined {
-  const [ofPowder] = DOUBLED.exec(words) ?? OF_POWDER.exec(words) ?? [];
+  const [ofPowder] = DOUBLED.exec(words) ?? OF_POWDER.exec(words) ?? OVERDONE.exec(words) ?? [];
   const [ofScale] = SCALE_OFF.exec(withDigits(words)) ?? [];
   return ofPowder ?? (ofScale && asWritten(ofScale, words));
 }

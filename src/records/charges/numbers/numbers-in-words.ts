@@ -86,9 +86,29 @@ const READ: readonly [written: string, asDigits: (all: string, ...parts: string[
     `(?<![\\d.,])(\\d+)(?:einhalb|([\\s-]+${UNIT})?${AND_A_PART}(${PART}))${END}(?!\\s+(?:of|the|des|davon))`,
     (_, whole, unit = '', part = 'half') => `${Number(whole) + partOf(part)}${unit}`,
   ],
+  // "Medio más", "subí medio"
+  [`${BEGIN}medio(?=\\s+más${END})|(?<=${BEGIN}subí\\s+)medio${END}`, () => '0.5'],
   // "Grano y medio"
   [`${BEGIN}(${UNIT})\\s+[ey]\\s+(?:medi|mei|mezz)o${END}`, (_, unit) => `1.5 ${unit}`],
-  ['(?<=\\d)\\s+(?:point|punkt|punto?|komma|virgule|coma|v[ií]rgula|virgola)\\s+(?=\\d)', () => '.'],
+  // "41 y 3 cuartos", "41 and eight tenths"
+  [
+    `(?<![\\d.,/])(\\d{1,3})[\\s-]+${AND}[\\s-]+3[\\s-]+(?:quarters?|viertel|kwart|kvarts?|quarts|cuartos|quartos|quarti)${END}`,
+    (_, whole) => `${whole}.75`,
+  ],
+  [
+    `(?<![\\d.,/])(\\d{2})[\\s-]+(?:${AND}|con|com)[\\s-]+(\\d)[\\s-]+${TENTHS}${END}`,
+    (_, whole, tenths) => `${whole}.${tenths}`,
+  ],
+  // "41 con 8" and "41 8" are said of a charge; "20 con 42" are so many rounds with that.
+  [
+    `(?<![\\d.,/:x×-])(\\d{2})\\s+con\\s+(\\d|25|50|75)(?![\\d.,/:x×-]*\\d)(?=\\s*${UNIT}|\\s+(?:en|para|a|las?|los)${END}|\\s*(?:[,;.)\\n]|$))`,
+    (_, whole, part) => `${whole}.${part}`,
+  ],
+  [
+    `(?<=(?:^|[,;(\\n]|(?:a|at|with|con|mit|met|med|avec|à)(?=\\s))\\s*)(\\d{2})\\s(\\d)(?=\\s*(?:${UNIT}|[,;)\\n]|$))`,
+    (_, whole, tenth) => `${whole}.${tenth}`,
+  ],
+  ['(?<=\\d)\\s+(?:point|pt|punkt|punto?|komma|virgule|coma|v[ií]rgula|virgola)\\s+(?=\\d)', () => '.'],
   [
     `(?<![\\d.,/])(\\d{1,2})(?:(?<!\\d\\d)/10(?![\\d/])|[\\s-]+${TENTHS}${END})(\\s+${OF}(?=${UNIT}|m(?:il|m|oa)|inch))?`,
     (_, tenths, of) => `${Number(tenths) / 10}${of ? ' ' : ''}`,

@@ -28,7 +28,7 @@ const MORE = [
   `mehr|drauf${LETTER}*|schwerer|höher|stärker|daneben`,
   'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
   'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
-  'au-dessus|por encima|acima|sopra|(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
+  'au-dessus|por encima|acima|sopra|arriba|(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
 ].join('|');
 const LESS = [
   '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
@@ -51,11 +51,15 @@ export const TOPPED_UP = [
   'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
   'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
 ].join('|');
+/** "Me pasé 3 décimas", "overdid it by 0.3" */
+export const OVERDID = [
+  '(?:me|nos) (?:he pasado|hemos pasado|pas[eé]|pasamos)|pasei-me|overdid (?:it|them|these|those)|overshot(?: it)?',
+].join('|');
 const WHOM = 'it|them|these|those|all|some|einige|några|noen|(?:i )?(?:de (?:sista )?)?\\d+';
 
 /** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', RAISED, TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', RAISED, TOPPED_UP, OVERDID)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di|en|por))?:?\\s*$`,
   'iu',
 );
 

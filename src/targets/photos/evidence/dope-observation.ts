@@ -50,20 +50,21 @@ interface Result {
   group: { centre: { verticalMm: number; horizontalMm: number } | null };
 }
 
-/** A result that was entered from a photo has its hundredths of a millimetre. */
-const isSameMm = (a: number | undefined, b: number | undefined) =>
-  a === b || (a !== undefined && b !== undefined && Math.abs(a - b) < 0.01);
+/** Whoever corrects something else of a result saves its centre as the form shows it. */
+const READ_BACK_MM = 0.01;
 
 /** What a photo's measurement is to its shot: another phone's result may have been there first, or a later one corrects it. */
 export function standingOf(
-  { shotEventIds, group }: Pick<TargetPhotoEvidence, 'shotEventIds' | 'group'>,
+  { group }: Pick<TargetPhotoEvidence, 'group'>,
+  shotId: string,
   results: readonly Result[],
 ): 'result' | 'corrected' | 'other' {
+  const isSame = (one = Number.NaN, other = Number.NaN) => Math.abs(one - other) < READ_BACK_MM;
   const own = results.filter(
     ({ shotEventId, group: { centre } }) =>
-      shotEventIds.includes(shotEventId) &&
-      isSameMm(centre?.verticalMm, group?.centre?.verticalHighMm) &&
-      isSameMm(centre?.horizontalMm, group?.centre?.horizontalRightMm),
+      shotEventId === shotId &&
+      isSame(centre?.verticalMm, group?.centre?.verticalHighMm) &&
+      isSame(centre?.horizontalMm, group?.centre?.horizontalRightMm),
   );
   if (own.length === 0) return 'other';
   const isCorrected = ({ id }: Result) =>

@@ -167,14 +167,18 @@ test('a low group is handed over as low', () => {
   expect(impact.vertical.magnitude).toBeCloseTo(3, 9);
   expect(group.centre.verticalMm).toBeCloseTo(-3, 9);
 
-  const [shotEventId] = evidence.shotEventIds;
+  const [shotId = ''] = evidence.shotEventIds;
   const another = { centre: { ...group.centre, verticalMm: 3 } };
-  const result = { id: 'first', supersedesObservationId: null, shotEventId: shotEventId!, group };
+  const result = { id: 'first', supersedesObservationId: null, shotEventId: shotId, group };
   const correction = { ...result, id: 'second', supersedesObservationId: 'first', group: another };
-  expect(standingOf(evidence, [result])).toBe('result');
-  expect(standingOf(evidence, [{ ...result, group: another }])).toBe('other');
-  expect(standingOf(evidence, [result, correction])).toBe('corrected');
+  expect(standingOf(evidence, shotId, [result])).toBe('result');
+  expect(standingOf(evidence, shotId, [{ ...result, group: another }])).toBe('other');
+  expect(standingOf(evidence, shotId, [result, correction])).toBe('corrected');
   expect(
-    standingOf(evidence, [result, correction, { ...result, id: 'third', supersedesObservationId: 'second' }]),
+    standingOf(evidence, shotId, [
+      result,
+      correction,
+      { ...result, id: 'third', supersedesObservationId: 'second' },
+    ]),
   ).toBe('result');
 });

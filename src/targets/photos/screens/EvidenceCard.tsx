@@ -50,7 +50,7 @@ function saysOtherwise(
     hasResult(calibration, shot) &&
     !isMistake(calibration, shot.id) &&
     !!knownGroup(evidence, areCornersWrong)?.centre &&
-    standingOf(evidence, calibration.dopeObservations) === 'other'
+    standingOf(evidence, shot.id, calibration.dopeObservations) === 'other'
   );
 }
 
@@ -90,14 +90,16 @@ export function EvidenceCard({ evidence, original, results, onReopened, onResult
     const signs = codes && signDoubt(original.target, evidence.annotations, codes);
     results.enter?.(shot.id, knownGroup(evidence, areMarksWrong(signs)));
   }
-  const shot = calibration.shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
+  const [shownId = ''] = evidence.shotEventIds;
+  const shotId = results.shotNow?.(shownId) ?? shownId;
+  const shot = calibration.shotEvents.find(({ id }) => id === shotId);
   const isRecord = evidence.evidenceUse === 'record_only';
   const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
   const target = original?.target;
   const codes = original && knownCodes(original);
   const signs = codes && signDoubt(original.target, evidence.annotations, codes);
   const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
-  const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+  const ofResult = shot && !isRecord ? standingOf(evidence, shotId, calibration.dopeObservations) : 'result';
   const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
   const mayCorrect =
     isRecord && !isPutAway && !!shot && saysOtherwise(calibration, shot, evidence, areMarksWrong(signs));
