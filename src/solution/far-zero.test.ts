@@ -4,6 +4,8 @@ import { createDefaultEnvironment, type Environment } from '../ballistics/enviro
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createEmptyCalibrationLedger } from '../calibration/ledger/ledger';
+import { asFiredWithNamed } from '../calibration/shots/entry/fired-with';
+import { OF_ITS_LOAD } from '../calibration/shots/entry/other-rounds';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroAirOf } from '../calibration/shots/zero/zero-air';
 import { createShooter } from '../calibration/testing/outing';
@@ -128,6 +130,23 @@ test('a scope that is zeroed anew has the air of that day, though what was shot 
   expect(zeroAirOf(withWordOnZero(shot, solution, true), rifle, load)?.temperatureC).toBe(
     IN_THE_HILLS.temperatureC,
   );
+});
+
+test('a shot that goes to another load keeps the air of its zero', () => {
+  const document = afterGroup({ shotAtM: YARDS_600 });
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const fired = { ...load, id: 'fired', name: 'Saturday 168' };
+  const [shot] = document.calibration.shotEvents;
+  const zeroAtmosphere = zeroAirOf(document, rifle, load);
+  const calculation = calculateBallistics(rifle, load, shot!.snapshot.environment, { zeroAtmosphere });
+  const shotEvents = [{ ...shot!, snapshot: { ...shot!.snapshot, calculation } }];
+  const moved = asFiredWithNamed(
+    { ...document, loads: [load, fired], calibration: { ...document.calibration, shotEvents } },
+    shot!.id,
+    { ...OF_ITS_LOAD, areOthers: 'yes', otherRounds: fired.name },
+  );
+  const inputs = { zeroAtmosphere: { source: 'preserved_zero', ...zeroAtmosphere } };
+  expect(moved).toMatchObject({ shot: { snapshot: { calculation: { loadId: 'fired', inputs } } } });
 });
 
 test.each([
