@@ -833,7 +833,8 @@ test('a calibration makes up for no miss at the zero that was shot after its res
 
 test.each([
   ['ZEROED BEFORE', [[48, 48]]],
-  ['ZEROED LATER', []],
+  // The scope was turned 5 clicks up after them.
+  ['ZEROED LATER', [[43, 43]]],
 ])(
   'shots since a miss at the zero, and %s, count from the next one by when that was, and not by when somebody says so',
   (since, needed) => {
@@ -1455,7 +1456,7 @@ test.each([
     });
     const [miss] = learnedMisses(document, solution);
     expect([solution.elevationClicks, miss?.neededClicks?.[0]]).toEqual([solved, byResults]);
-    if (miss) expect(learnedText(miss)).toContain('From the zero and in the air of now, all your results');
+    if (miss) expect(learnedText(miss)).toMatch(/From the zero (and in the air )?of now/);
   },
 );
 

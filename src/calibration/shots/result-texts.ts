@@ -161,7 +161,11 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
 /** Whoever was told that other clicks hit the centre must know why these are the ones to dial. */
 const askedText = (needed: string, misses: readonly RepeatedMiss[], isOfBoth: boolean): string => {
   const partly = misses.find((miss) => miss.isPartly && wasCentred(miss, isOfBoth));
-  if (!partly) return `${needed} would centre such a group now.`;
+  if (!partly) {
+    return misses.some(({ isOfFormerZero }) => isOfFormerZero)
+      ? `From the zero of now, ${needed} would centre such a group.`
+      : `${needed} would centre such a group now.`;
+  }
   const why =
     partly.turret === 'wind'
       ? 'The wind may have done some of that'

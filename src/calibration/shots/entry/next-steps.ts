@@ -30,7 +30,7 @@ import {
 } from '../result-texts';
 import { wasTurnedWrongWay } from '../zero/turned-wrong-way';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
-import { TURNED_WRONG_WAY } from '../zero/zero-texts';
+import { looseText, TURNED_WRONG_WAY } from '../zero/zero-texts';
 import { openAgainText } from './mistake';
 import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
@@ -82,9 +82,14 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
-  if (observation && isThis(missToldAtZero(zeroOfLoad(document, solution)))) {
+  const zero = zeroOfLoad(document, solution);
+  if (observation && isThis(missToldAtZero(zero))) {
+    const wasHit = zero?.state === 'misses' && !!zero.hitUntil;
+    const why = wasTurnedWrongWay(document, { shot, observation })
+      ? TURNED_WRONG_WAY
+      : wasHit && looseText(document, solution);
     const told = 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
-    return wasTurnedWrongWay(document, { shot, observation }) ? `${TURNED_WRONG_WAY} ${told}` : told;
+    return why ? `${why} ${told}` : told;
   }
   const learned = learnedMisses(document, solution);
   const misses = learned.filter(isThis);

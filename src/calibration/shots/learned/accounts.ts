@@ -35,10 +35,19 @@ export interface OpenFlight {
 export interface SeenZero {
   /** The load was seen to hit there. */
   isSure: boolean;
+  /**
+   * What it missed by there, beside where it hits by now: by so much the scope was turned since, and these groups tell of the zero of now,
+   * too. Undefined where nobody knows.
+   */
+  missedThereRad?: number;
   /** The scope that was on, where it is another one by now. */
   formerScope?: FormerScope;
   groups: readonly SeenMiss[];
 }
+
+/** Whether results from a former zero tell of their load beside today’s. */
+export const isKnownZero = ({ isSure, missedThereRad }: Omit<SeenZero, 'groups'>): boolean =>
+  isSure || missedThereRad !== undefined;
 
 // Each of these is as odd by itself as a group that is so many times farther from where it is expected than usual.
 
@@ -46,6 +55,8 @@ export interface SeenZero {
 export const IS_MOVED = 2.2 ** 2;
 /** The scope comes from another rifle. */
 const IS_OF_OTHER = 4 ** 2;
+/** It was turned by other clicks than it was told to be. */
+const IS_TURNED_OTHERWISE = 2 ** 2;
 /** The velocity is quite another one. */
 const IS_OF_VELOCITY = 1.3 ** 2;
 /** A former scope had other clicks than its record says. */
@@ -105,6 +116,10 @@ function learned(account: Account, seen: SeenMiss): Account {
     tells: [...tells, isOfFormerZero ? 'former' : 'now'],
   };
 }
+
+const odderBy =
+  (oddness: number) =>
+  (account: Account): Account => ({ ...account, oddness: account.oddness + oddness });
 
 const passedOver = (account: Account, oddness: number): Account => ({
   ...account,
@@ -221,16 +236,30 @@ function zerosOf({ isSure }: SeenZero, isVelocityOpen: boolean): LikelyZero[] {
       ];
 }
 
+/** How results of a former zero may have come about, beside those since. */
+function beforeZeroed(since: readonly Account[], zero: SeenZero, isVelocityOpen: boolean): Account[] {
+  const ofOtherZero = zerosOf(zero, isVelocityOpen).flatMap((likely) =>
+    since.map((account) => beforeMove(account, likely)),
+  );
+  const { missedThereRad } = zero;
+  if (missedThereRad === undefined) return ofOtherZero;
+  // The farther the load missed there, the likelier the scope was knocked between its shots and that miss.
+  const ofSameZero = since.map(odderBy((missedThereRad / UNSEEN_ZERO_RAD) ** 2));
+  return [...ofSameZero, ...ofOtherZero.map(odderBy(IS_TURNED_OTHERWISE))];
+}
+
 /** How the results of these zeros, the latest first, may have come about: the least odd way first. */
 export function accountsOf(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   { isDragInDoubt, isVelocityOpen }: OpenFlight,
 ): readonly [Account, ...Account[]] {
   // With whichever scope a load was seen to fly like this, one group of now doesn't overturn that.
-  const groupCount = groupCountOf([now, ...formerZeros.filter(({ isSure }) => isSure)]);
-  const isAgainstSeveral = now.isSure && now.groups.length === 1 && groupCount >= SEVERAL;
+  const groupCount = groupCountOf([now, ...formerZeros.filter(isKnownZero)]);
+  const isAgainstSeveral = now.groups.length === 1 && groupCount >= SEVERAL;
+  // What was shot before somebody zeroed the scope doesn’t tell that it was moved since.
+  const isAsSaid = now.isSure && (now.groups.length === 0 || isAgainstSeveral);
   const [asSaid, ...moved] = zerosOf(now, isVelocityOpen);
-  const first = [asSaid!, ...(isAgainstSeveral ? [] : moved)].flatMap(({ zeroRad, oddness, former }) =>
+  const first = [asSaid!, ...(isAsSaid ? [] : moved)].flatMap(({ zeroRad, oddness, former }) =>
     VELOCITIES.map(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
@@ -252,9 +281,7 @@ export function accountsOf(
       const before = isNext ? known.flatMap((account) => beforeScope(account, formerScope)) : known;
       return explained(
         zero.groups,
-        zerosOf(zero, isVelocityOpen).flatMap((likely) =>
-          before.map((account) => beforeMove(account, likely)),
-        ),
+        beforeZeroed(before, zero, isVelocityOpen),
         // A shot or two from a former zero outweigh no group of now.
         groupCountOf([now, zero]),
       );

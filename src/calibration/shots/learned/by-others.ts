@@ -13,6 +13,7 @@ import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
+import { isKnownZero } from './accounts';
 import { ofUnknownAirRad } from './causes-of-miss';
 import type { ExpectedCentre } from './expected-centre';
 import { knownNow } from './known-now';
@@ -51,7 +52,7 @@ export const byOthers = rememberedBeside(
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
     // What counted from a zero of which nobody knows speaks against nothing.
-    const ofKnownZero = groups.filter(({ formerZero }) => formerZero?.isSure ?? true);
+    const ofKnownZero = groups.filter(({ formerZero }) => !formerZero || isKnownZero(formerZero));
     if (ofKnownZero.length === 0) return null;
     const ofFlight = withoutZeroMiss(shot, known.missingRad);
     // An old hit was calculated in the air of its entry.

@@ -12,11 +12,13 @@ import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
 import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { formerZero } from '../zero/flight-from-zero';
-import { zeroedAt, zeroSaidAt } from '../zero/last-zeroed';
+import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
+import { turnedUpSince } from '../zero/places';
 import { zeroOfLoad } from '../zero/zero-of-load';
 import type { KnownNow } from './repeated-miss';
 import { withSentResults } from './sent-results';
+import { knockedSidewaysAt } from './sideways-miss';
 import { hasSameZero } from './told-miss';
 
 const HITS = { elevation: 0, wind: 0 };
@@ -41,15 +43,34 @@ export function knownNow(
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
   // Another load has shown that: where this one hits by now, nobody knows.
   const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
-  const since = [zeroedAt(document, solution), hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const movedAt = [hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const isZeroSure = zero?.state !== 'unknown' || !!zero.sent?.isHit;
+  const knockedSince = isZeroSure
+    ? knockedSidewaysAt(ledger, solution, load, {
+        turnedAt: [zeroedSidewaysAt(document, solution), movedAt].sort().at(-1)!,
+        addedRad: missingRad.wind,
+      })
+    : undefined;
+  const since = [zeroedAt(document, solution), movedAt, knockedSince ?? ''].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
+  const zeroThen = (shot: UsedSolutionShotEvent) => {
+    const former = formerZero(document, shot);
+    // Nobody has said by how much a scope was knocked.
+    const isOfScope = knockedSince === undefined && shot.usedAt > movedAt && hasSameZero(shot, solution);
+    const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
+    // What was shot before a knock counted from another zero than what was shot since.
+    return former && turnedRad !== undefined
+      ? { ...former, at: `${former.at} turned`, missedThereRad: turnedRad + missingRad.elevation }
+      : former;
+  };
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
-    isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
-    isHitAtZero: zero?.state === 'hits',
+    isZeroSure,
+    wasKnocked: knockedSince !== undefined,
+    isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
     missingRad: missingRad.elevation,
-    zeroThen: (shot: UsedSolutionShotEvent) => formerZero(document, shot),
+    zeroThen,
     learned,
     isVelocityOpen: learned.size === 0 && isVelocityOpen(document, rifle, load, areSessionsRead),
     isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),

@@ -73,7 +73,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const { zeroedAt: saidAt, turnedAt: since, zeroThen } = known;
   const repeated = repeatedMiss(ownZero.ledger, solution, load, known);
   // A scope that was knocked is another one sideways, too.
-  const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
+  const knockedSince = known.wasKnocked ? since : repeated?.movedSince;
+  const movedAt = [zeroedSidewaysAt(document, solution), knockedSince ?? ''];
   const movedSince = [...movedAt, hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
   const inAnyZero = resultsFor(ledger, solution, load, '');
   const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
@@ -84,7 +85,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       ...(zero?.state === 'unknown' && { saidAt }),
       addedRad: missingRad.wind,
       isZeroSure: known.isZeroSure,
-      wasKnocked: !!repeated?.movedSince,
+      wasKnocked: knockedSince !== undefined,
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),
   ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
@@ -95,7 +96,9 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   );
   const missedRadOf = (result: ShotResult) => {
     const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
-    return (reading?.missedRad ?? 0) - (result.shot.usedAt > since ? missingRad.elevation : 0);
+    const ofZeroRad =
+      result.shot.usedAt > since ? missingRad.elevation : zeroThen(result.shot)?.missedThereRad;
+    return (reading?.missedRad ?? 0) - (ofZeroRad ?? 0);
   };
   const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored), missedRadOf);
   const heard = twoApart

@@ -3,7 +3,7 @@ import { isNearlyAt } from '../../../shared/near';
 import { isReadLater } from '../../../shared/read-later';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { HARDLY_ODDER } from './accounts';
+import { HARDLY_ODDER, isKnownZero } from './accounts';
 import { knownNow } from './known-now';
 import { reckonedWays } from './reckoned-ways';
 import { tellingResults } from './telling-results';
@@ -20,7 +20,7 @@ export function oddResults(document: LocalData, shot: UsedSolutionShotEvent): Sh
   const groups = telling.filter(
     (result) =>
       !isNoGroup(result) &&
-      (result.formerZero?.isSure ?? true) &&
+      (!result.formerZero || isKnownZero(result.formerZero)) &&
       !isNearlyAt(result.shot.target.distanceM, solution.inputs.zeroDistanceM),
   );
   if (groups.length < SEVERAL) return [];

@@ -187,8 +187,9 @@ export function reckonedMiss(
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
     .map((group, index) => {
-      const isOfNow = index < now.groups.length;
-      if (tells[index] !== (isOfNow ? 'now' : 'former')) return NOTHING_SHOWN;
+      // What was shot before the scope was turned by known clicks tells of the zero of now, too.
+      const isOfNow = tells[index] === 'now';
+      if (!tells[index] || (!isOfNow && index < now.groups.length)) return NOTHING_SHOWN;
       return shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
     });
   const held = Math.max(0, ...shown.map((miss) => (miss.rad * likelyRads[0]! > 0 ? miss.held : 0)));

@@ -15,6 +15,8 @@ import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 export interface KnownOfLoad extends OpenFlight {
   /** It is known to hit at the zero of now. */
   isZeroSure: boolean;
+  /** Groups that went to the side have shown that the scope was knocked since. */
+  wasKnocked: boolean;
 }
 
 /** What all results together say of a solution's clicks. */
@@ -34,13 +36,13 @@ export interface ReckonedWays {
 export function reckonedWays(
   solution: BallisticSolution,
   results: readonly ReadResult[],
-  { isZeroSure, ...flight }: KnownOfLoad,
+  { isZeroSure, wasKnocked, ...flight }: KnownOfLoad,
 ): ReckonedWays {
   const { distanceM, elevationRadSigned, inputs } = solution;
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
   const zeros = [
-    { isSure: isZeroSure, shot: ofZero() },
+    { isSure: isZeroSure && !wasKnocked, shot: ofZero() },
     ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
       // What its first shots were fired without knowing, its last one may have known.
       ...formerZeros.find((zero) => zero.at === at)!,

@@ -36,6 +36,7 @@ const NOTHING_SAID: KnownNow = {
   zeroedAt: '',
   turnedAt: '',
   isZeroSure: true,
+  wasKnocked: false,
   missingRad: 0,
   isHitAtZero: false,
   zeroThen: () => null,

@@ -8,7 +8,15 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import type { ShotResult } from '../../ledger/shot-results';
 import { missEverywhere } from './miss-everywhere';
 import { askedRad, isBeyondWind, readBeside, type SidewaysResult, solvedWithDrift } from './read-sideways';
-import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, shotCountOf, toldMiss } from './told-miss';
+import {
+  hasSameZero,
+  isNoGroup,
+  type RepeatedMiss,
+  resultsFor,
+  SHOTS_OF_GROUP,
+  shotCountOf,
+  toldMiss,
+} from './told-miss';
 import { scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
@@ -84,6 +92,24 @@ export function sidewaysMiss(
   const alone = isShotHere(solution)(ofMiss.told) ? tell(ofMiss.told, [ofMiss.told.missedRad]) : null;
   const isPartly = !!alone?.neededClicks && alone.neededClicks[0] !== miss.neededClicks?.[0];
   return { ...miss, ...ofMiss.beside, isOfScope: true, ...(isPartly && { isPartly }) };
+}
+
+/**
+ * Since when a scope that had hit is off to the side, and no wind explains that: it was knocked, and may be as far off up or down. Undefined
+ * where fewer shots than a group say so.
+ */
+export function knockedSidewaysAt(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  { turnedAt, addedRad }: Required<Pick<KnownSideways, 'turnedAt' | 'addedRad'>>,
+): string | undefined {
+  const read = readBeside(resultsFor(ledger, solution, load, turnedAt), addedRad);
+  if (read.length === 0) return undefined;
+  const { count, missedRad, spreadRad } = scopeBeside(read, true);
+  const isOff = Math.abs(missedRad) > SURE_DEVIATIONS * spreadRad;
+  const shotCount = read.slice(0, count).reduce((sum, result) => sum + shotCountOf(result), 0);
+  return isOff && shotCount >= SHOTS_OF_GROUP ? (read[count]?.shot.usedAt ?? turnedAt) : undefined;
 }
 
 /**

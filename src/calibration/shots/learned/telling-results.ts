@@ -6,6 +6,7 @@ import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import type { FormerZero } from '../zero/flight-from-zero';
+import { isKnownZero } from './accounts';
 import { type Reading, readingsOf } from './result-by-now';
 import { heldOf } from './same-round';
 import { hasSameZero, isNoGroup, resultsFor, SEVERAL, shotCountOf } from './told-miss';
@@ -80,7 +81,7 @@ export function tellingResults(
     // Neither another zero distance nor other shots surely say that the scope was turned.
     const isZeroOpen =
       !isOfNow &&
-      !formerZero?.isSure &&
+      !(formerZero && isKnownZero(formerZero)) &&
       shot.usedAt > zeroedAt &&
       isSameClick(shot.actualInitialDial, solution.inputs);
     const isHere = isNearlyAt(shot.target.distanceM, solution.distanceM);
@@ -92,7 +93,12 @@ export function tellingResults(
   const read = (result: Unread): ReadResult[] => {
     const velocities = velocitiesThen(solution, load, result.shot, measured);
     const readings = readingsOf(ledger, solution, result, velocities, learned.has(result.observation.id));
-    return readings ? [{ ...result, readings }] : [];
+    const { missedThereRad = 0 } = result.formerZero ?? {};
+    const onScalesOfNow = (reading: Reading): Reading => ({
+      ...reading,
+      missedRad: reading.missedRad - missedThereRad,
+    });
+    return readings ? [{ ...result, readings: readings.map(onScalesOfNow) }] : [];
   };
   return {
     telling: ofEachPlace(telling).flatMap(read),

@@ -25,6 +25,8 @@ export interface FormerZero {
   at: string;
   /** The load was known to hit there. */
   isSure: boolean;
+  /** What it missed by there, as the clicks tell by which the scope was turned since; undefined where nobody knows them. */
+  missedThereRad?: number;
   formerScope?: FormerScope;
 }
 

@@ -219,11 +219,14 @@ function lastHitBefore(
   const { rifle, load } = snapshot;
   const isOfThis = (said: Zeroing) =>
     said.rifleId === rifle.id && isSaidOf(said, load) && isSameSighting(said, sighting);
-  const words = isBeyond(miss)
-    ? toldZeroings(document)
-        .filter(isOfThis)
-        .map(({ at }) => at)
-    : [];
+  // A load that misses as it did before somebody zeroed the scope hasn’t hit in between, whatever they said.
+  const isMissedAnew = ({ at }: Zeroing) => {
+    const before = results.findLast(({ shot }) => isSameLoad(shot, miss.shot) && shot.usedAt < at);
+    return isBeyond(miss, undefined, before);
+  };
+  const words = toldZeroings(document)
+    .filter((said) => isOfThis(said) && isMissedAnew(said))
+    .map(({ at }) => at);
   const hits = results.flatMap((result) => {
     const { shot, missingClicks } = result;
     return isSameLoad(shot, miss.shot) && isHitAtZero(missingClicks) && isBeyond(miss, result)
@@ -249,14 +252,19 @@ function lastHitUntil(
   // What had missed before is known to fly so, wherever it hits.
   const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);
   if (!hitAt && (isKnown || !isBeyond(miss))) return '';
-  const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed);
+  // A group that missed farther away says nothing of a zero that nobody has seen.
+  const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed, hitAt !== '');
   return hitAt || until > zeroed ? until : '';
 }
 
-/** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
-function isBeyond(miss: ZeroResult, hit?: ZeroResult): boolean {
+/**
+ * A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between, and not what
+ * the load had missed by `before` that.
+ */
+function isBeyond(miss: ZeroResult, hit?: ZeroResult, before?: ZeroResult): boolean {
   const { elevation, wind, isWindOpen } = miss.missingClicks;
-  const isApart = (turret: 'elevation' | 'wind') => isApartAtZero(turret, miss, hit);
+  const isApart = (turret: 'elevation' | 'wind') =>
+    isApartAtZero(turret, miss, hit) && (!before || isApartAtZero(turret, miss, before));
   return (elevation !== 0 && isApart('elevation')) || (wind !== 0 && !isWindOpen && isApart('wind'));
 }
 

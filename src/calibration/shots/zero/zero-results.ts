@@ -259,11 +259,26 @@ export const shotsBetween = (
     (each) => each.usedAt > since && each.usedAt < until && isSameRound(each.snapshot.load, snapshot.load),
   );
 
-/** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
-export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
+/**
+ * Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. Of a load
+ * that was seen to hit there, a small miss farther away is its flight’s.
+ */
+export const flewAsZeroedUntil = (
+  ledger: CalibrationLedger,
+  zero: ZeroResult,
+  since: string,
+  wasSeenToHit: boolean,
+): string =>
   shotsBetween(ledger, zero, since, zero.shot.usedAt).findLast(
-    (each) => doesStillMiss(ledger, zero, each) === false,
+    (each) => doesStillMiss(ledger, zero, each) === false && (wasSeenToHit || isHit(ledger, each)),
   )?.usedAt ?? since;
+
+function isHit(ledger: CalibrationLedger, shot: UsedSolutionShotEvent): boolean {
+  const { observedCorrection, group } = effectiveObservationForShot(ledger, shot.id) ?? {};
+  if (!observedCorrection) return false;
+  const missedRad = observedCorrection.elevation.radians - elevationInWindOf(shot);
+  return Math.abs(missedRad) < leastMissRad(group, shot.target.distanceM);
+}
 
 /** Whether the load had missed elsewhere by as much as it does at the zero. */
 export const hadMissedAlike = (ledger: CalibrationLedger, zero: ZeroResult, since: string): boolean =>

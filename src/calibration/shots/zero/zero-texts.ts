@@ -19,6 +19,7 @@ import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
 import type { HitAtZero } from './found-at-zero';
+import { isScopeLoose } from './places';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
 import { toldZero } from './told-zero';
@@ -117,7 +118,8 @@ function doubtText(
         : dialledSince
           ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
           : hitUntil
-            ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+            ? looseText(document, solution) ||
+              'It had hit before: the scope may have been knocked, or zeroed otherwise.'
             : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
     const told = `${missAtZeroText(document, solution, result)} ${since}`;
@@ -193,7 +195,9 @@ function knockedText(document: LocalData, turn: SeenTurn): string {
   const missed = isFarther
     ? ` went elsewhere than calculated at ${result.shot.target.distanceM} m`
     : MISSES_THERE;
-  const cause = wasTurnedWrongWay(document, result) ? TURNED_WRONG_WAY : 'The scope may have been knocked.';
+  const cause = wasTurnedWrongWay(document, result)
+    ? TURNED_WRONG_WAY
+    : looseText(document, result.shot.snapshot.calculation, isFarther) || 'The scope may have been knocked.';
   return `${missedText(document, result, missed)} ${cause}`;
 }
 
@@ -203,6 +207,12 @@ const missedText = (document: LocalData, result: ShotResult, missed: string): st
 /** Whoever doesn’t hear that turns the next clicks the wrong way, too. */
 export const TURNED_WRONG_WAY =
   'The miss before has doubled: the scope was turned the wrong way, or knocked.';
+
+/** Whoever zeroes a loose scope again and again loses a box each time. Empty where a knock is as likely. */
+export const looseText = (...scope: Parameters<typeof isScopeLoose>): string =>
+  isScopeLoose(...scope)
+    ? 'The scope is off again: before you zero it once more, check the screws of its rings and base.'
+    : '';
 
 function loadOfShot(document: LocalData, { shot }: ShotResult): string {
   const { load } = shot.snapshot;
