@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clickRadians } from '../ballistics/angles';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import { howToZero, missingAtZero } from '../ballistics/missing-at-zero';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createEmptyCalibrationLedger } from '../calibration/ledger/ledger';
 import { asFiredWithNamed } from '../calibration/shots/entry/fired-with';
@@ -182,5 +183,22 @@ test.each([
     }
     const solution = solvedIn(IN_THE_HILLS);
     expect(dialledUp({ rifle, load, ledger }, solution)).toBe(solution.elevationClicks);
+  },
+);
+
+test.each([
+  [-5, 3, /turn it to 3 UP \/ 0 and set/],
+  [0, 0, /^Leave the scope as it is: with its scales at 0, it hits there/],
+])(
+  'whoever zeroes a far zero anew does so in the air of now: fired with %d clicks, and centred by %d',
+  (elevationClicks, centredClicks, told) => {
+    const document = afterGroup({ shotAtM: YARDS_600 });
+    const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+    const environment = { ...document.environment, ...IN_THE_HILLS, targetDistanceM: YARDS_600 };
+    const zeroAtmosphere = zeroAirOf(document, rifle, load);
+    const calculation = calculateBallistics(rifle, load, environment, { zeroAtmosphere });
+    const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks, windClicks: 0 } };
+    const centredRad = { elevation: centredClicks * clickRadians(rifle), wind: calculation.windageRadSigned };
+    expect(howToZero(missingAtZero(shot, centredRad, { shotCount: 10 }, rifle)!)).toMatch(told);
   },
 );
