@@ -43,9 +43,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   await page.getByLabel('Label', { exact: true }).fill('Neck wall');
   await page.getByLabel('Unit (optional)').fill('mm');
   await press(page, 'ADD MEASUREMENT');
-  expect((await receiveFile(page, 'SHARE PDF')).name).toBe(
-    'tallowvane-individual-rounds-quenlark-individual-rounds-v1-r2.pdf',
-  );
+  expect((await receiveFile(page, 'SHARE PDF')).name).toBe('tallowvane-worksheet-individual-rounds-r2.pdf');
   await press(page, 'ENTER IN APP — INDIVIDUAL ROUNDS');
   // The keyboard's enter key leads from value to value.
   await valueOfRound(page, 'Powder charge (gr)', 1).click();

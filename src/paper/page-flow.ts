@@ -19,6 +19,9 @@ interface OnEveryPage {
 export const wholeMm = ({ items, heightMm, aroundMm }: Part): number =>
   items.length > 0 ? items.reduce<number>((sum, item) => sum + heightMm(item), aroundMm) : 0;
 
+export const heightOf = (parts: readonly Part[]): number =>
+  parts.reduce((sum, part) => sum + wholeMm(part), 0);
+
 const wholeHtml = (parts: readonly Part[]): string =>
   parts.map(({ items, html }) => (items.length > 0 ? html(items) : '')).join('');
 
@@ -28,8 +31,9 @@ export function flowing(
   heightMm: number,
   { above = [], below = [] }: OnEveryPage = {},
 ): string[] {
-  const roomMm = [...above, ...below].reduce((left, part) => left - wholeMm(part), heightMm);
-  return flowed(parts, roomMm).map((body) => wholeHtml(above) + body + wholeHtml(below));
+  return flowed(parts, heightMm - heightOf([...above, ...below])).map(
+    (body) => wholeHtml(above) + body + wholeHtml(below),
+  );
 }
 
 function flowed(parts: readonly Part[], roomMm: number): string[] {
@@ -57,6 +61,13 @@ function flowed(parts: readonly Part[], roomMm: number): string[] {
   }
   return pages;
 }
+
+/** A part with its heading on each page that it goes on to. */
+export const headed = <Item>(heading: string, headingMm: number, part: Part<Item>): Part<Item> => ({
+  ...part,
+  aroundMm: part.aroundMm + headingMm,
+  html: (items) => heading + part.html(items),
+});
 
 /** What is never divided. */
 export const block = (html: string, heightMm: number): Part<string> => ({

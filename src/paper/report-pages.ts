@@ -1,6 +1,7 @@
 import { A4_LANDSCAPE_MM } from './a4-landscape';
 import { fixedDocument, fixedPage } from './fixed-pages';
 import { element, escapeHtml } from './markup';
+import { heightOf, type Part } from './page-flow';
 
 /** What all reports are drawn in. */
 export const REPORT_COLORS = {
@@ -36,6 +37,10 @@ export function sharingPages(
   }
   return shared;
 }
+
+/** A single page tells how much of it these parts take. */
+export const measured = (pages: readonly ReportPage[], parts: readonly Part[]): readonly ReportPage[] =>
+  pages.length > 1 ? pages : pages.map((page) => ({ ...page, heightMm: heightOf(parts) }));
 
 /** A title for each page; they are numbered when there are several. */
 export const titled = (title: string, bodies: readonly string[]): ReportPage[] =>

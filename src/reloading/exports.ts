@@ -23,7 +23,7 @@ import { bulletText, toldParts } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
 import { valuesBesideSheet } from './batch/whole-batch';
-import { aboveText, CHECK_FIRST } from './documents/batch-report';
+import { aboveText, CHECK_FIRST } from './documents/charge-remarks';
 import { createReloadingFiles, numberInFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';

@@ -615,6 +615,44 @@ test('what a batch’s notes say of its rounds can be their charge', () => {
   expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers });
 });
 
+test('another bullet that a batch’s words name is entered with its weight', () => {
+  const recipe = {
+    rifleId: 'rifle',
+    cartridge: '',
+    bullet: 'Vela SP',
+    bulletWeightGrains: 150,
+    powder: 'K 40',
+  };
+  const heavier = { ...recipe, bullet: 'Norrby 168 HPBT', bulletWeightGrains: 168 };
+  const document = workspace({
+    loads: [{ id: 'load', ...recipe, powderChargeGrains: 46 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', ...recipe, powderChargeGrains: 46 }],
+    publishedCharges: [
+      { planId: 'p', plan: 'Winter', ...recipe, mostGrains: 46.5 },
+      { planId: 'q', plan: 'Summer', ...heavier, mostGrains: 43.5 },
+    ],
+  });
+  const typed = { ...baselineOf(document, own('reloadBatch')), bullet: heavier.bullet };
+  const fields = fieldsIn(editForm(document, own('reloadBatch'), typed)!.lines);
+  const doubtAt = (key: string, draft: Draft) => {
+    const field = fields.find((each) => each.key === key)!;
+    return field.doubt?.(field.read!(draft[key] ?? ''), editedItem(document, own('reloadBatch'), draft));
+  };
+  const [answer] = doubtAt('bullet', typed)!.answers!;
+  expect(answer).toMatchObject({
+    label: expect.stringMatching(/^IT IS .*NORRBY 168 HPBT$/),
+    into: [
+      { field: { key: 'bullet' }, text: 'Norrby 168 HPBT' },
+      { field: { key: 'bulletWeightGrains' }, text: '168' },
+    ],
+  });
+  const meant = { ...typed, bulletWeightGrains: '168' };
+  expect(doubtAt('bullet', meant)).toBeUndefined();
+  expect(doubtAt('powderChargeGrains', meant)?.message).toContain(
+    '46 gr exceeds the published maximum of 43.5',
+  );
+});
+
 test('the greatest charge that any round of a batch holds counts beside its notes, and its sheet’s copy follows the batch', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const template = (layout: 'basic_summary' | 'individual_rounds') =>

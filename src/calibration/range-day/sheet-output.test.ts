@@ -24,6 +24,7 @@ function openOutput() {
       asked.push({ targetId: target.targetId, end });
     });
   const shown: string[] = [];
+  const answer = { label: '100 m' };
   let document = createDefaultData();
   const change = (next: DocumentChange) => {
     document = next(document);
@@ -35,11 +36,16 @@ function openOutput() {
       update: change,
     },
     timers: systemTimers,
-    dialogs: { show: ({ title, message }) => shown.push(`${title}: ${message}`) },
+    dialogs: {
+      show({ title, message, buttons }) {
+        shown.push(`${title}: ${message}`);
+        buttons?.find(({ label }) => label === answer.label)?.onPress?.();
+      },
+    },
   });
   const printedTargets = () => document.targetPhotoWorkspace.printedTargets;
   const printedIds = () => printedTargets().map(({ targetId }) => targetId);
-  return { sheet, inUse, asked, shown, change, printedIds, printedTargets, first };
+  return { sheet, inUse, asked, shown, answer, change, printedIds, printedTargets, first };
 }
 
 test('the sheet that was printed is known to photos, though another one is in use by then', async () => {
@@ -86,6 +92,40 @@ test('a sheet names no distance that nobody has entered', async () => {
   expect(await printed()).toBe('600 m');
 });
 
+test('beside the rifle’s zero, another distance is asked about before it stands on paper, and not for each sheet', async () => {
+  const { sheet, inUse, asked, shown, answer, change } = openOutput();
+  const print = async () => {
+    const printing = sheet.runTargetAction('print');
+    // The first one begins with the answer.
+    await nextTurn(systemTimers);
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+    return inUse.getState().context?.distanceLabel;
+  };
+  const setSolutionTo = (targetDistanceM: number) =>
+    change((document) => ({
+      ...document,
+      rifles: [exampleRifle],
+      activeRifleId: exampleRifle.id,
+      environment: { ...document.environment, targetDistanceM },
+    }));
+  setSolutionTo(200);
+  answer.label = 'CANCEL';
+  await print();
+  expect(asked).toHaveLength(0);
+  answer.label = '200 m';
+  expect(await print()).toBe('200 m');
+  sheet.newPrintableTarget();
+  expect(await print()).toBe('200 m');
+  expect(shown).toHaveLength(2);
+  answer.label = '100 m';
+  setSolutionTo(300);
+  sheet.newPrintableTarget();
+  expect(await print()).toBe('100 m');
+  expect(shown).toHaveLength(3);
+});
+
 test('a failure is told and leaves nothing, and one of an account that was left is nobody’s', async () => {
   const { sheet, asked, shown, printedIds } = openOutput();
   for (const isLeft of [false, true]) {
@@ -107,6 +147,8 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   const { sheet, inUse, asked, change, printedTargets, first } = openOutput();
   const printed = async () => {
     const printing = sheet.runTargetAction('print');
+    // The first one begins with the answer.
+    await nextTurn(systemTimers);
     await nextTurn(systemTimers);
     asked.at(-1)?.end();
     await printing;

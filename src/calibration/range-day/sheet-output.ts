@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { Notice } from '../../core/asking';
+import { ask, type Notice } from '../../core/asking';
 import { createBusy } from '../../core/busy';
 import { type LongAction, perform } from '../../core/long-action';
 import type { DocumentStore } from '../../document/document-store';
@@ -20,20 +20,21 @@ import {
   labelsOfSheet,
   plannedLabels,
   type SheetDistance,
+  sheetDistanceLabel,
 } from './target-labels';
 
 interface SheetState {
   /** One sheet leaves the app at a time. */
   targetActionBusy: boolean;
   targetStatusText: string;
-  /** What the owner says the sheet is for; null until then. */
-  sheetDistance: SheetDistance | null;
+  /** What the owner has said that sheets are for, and what SOLUTION was set to by then; null until then. */
+  saidDistance: { value: SheetDistance; solutionM: number } | null;
 }
 
 const READY: SheetState = {
   targetActionBusy: false,
   targetStatusText: 'Ready. Print at 100% / Actual size and verify both 100 mm scale bars.',
-  sheetDistance: null,
+  saidDistance: null,
 };
 
 const printDialogOpened = ({ targetId }: PrintableTarget) =>
@@ -43,6 +44,11 @@ const printDialogOpened = ({ targetId }: PrintableTarget) =>
   );
 
 export type OutputKind = 'print' | 'share' | 'export';
+
+interface DistanceQuestion extends Notice {
+  zero: string;
+  solution: string;
+}
 
 interface SheetPorts {
   targets: Pick<Targets, 'inUse' | 'sheets'>;
@@ -61,11 +67,21 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     if (targetId !== before.targetId) state.setState({ targetStatusText: READY.targetStatusText });
   });
 
+  /** Another distance on SOLUTION is for other sheets. */
+  function meantDistance(): SheetDistance | null {
+    const { saidDistance } = state.getState();
+    const isOfNow = saidDistance?.solutionM === documents.latest().environment.targetDistanceM;
+    return isOfNow ? saidDistance!.value : null;
+  }
+
+  const meanDistance = (value: SheetDistance) =>
+    state.setState({ saidDistance: { value, solutionM: documents.latest().environment.targetDistanceM } });
+
   /** Rifle, load and distance may have changed since the sheet was made. */
   const labelled = (target: PrintableTarget): PrintableTarget =>
     createPrintableTarget({
       ...target,
-      context: labelsOfSheet(documents.latest(), target, state.getState().sheetDistance),
+      context: labelsOfSheet(documents.latest(), target, meantDistance()),
     });
 
   /** Two sheets of one code would share their photos. */
@@ -81,7 +97,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     const isSamePair = before
       ? isSame('profileLabel') && isSame('loadLabel')
       : printed.printedForLoadId === activeLoad(document)?.id;
-    const distanceM = chosenDistanceM(document, sheet, state.getState().sheetDistance);
+    const distanceM = chosenDistanceM(document, sheet, meantDistance());
     const isSameDistance =
       !distanceM || !printed.printedForM || Math.round(distanceM) === Math.round(printed.printedForM);
     return !(isSamePair && isSameDistance);
@@ -152,11 +168,38 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     export: exportPdfButton('target PDF', sheets.exportPrintableTargetPdfToFiles),
   };
 
+  /** Nobody can tell a zero that is checked from a group farther out: a wrong distance would stay on the paper. */
+  function distanceQuestion(): DistanceQuestion | undefined {
+    const document = documents.latest();
+    const sheet = inUse.getState();
+    const distances = distancesOfSheet(document, sheet);
+    const isOpen = distances.length > 1 && distances[0]!.value === 'zero' && meantDistance() === null;
+    if (!isOpen || printedLink(document, sheet.targetId)?.printedForM) return undefined;
+    const labels = distances.map(({ metres }) => sheetDistanceLabel(metres, document.settings));
+    const [zero = '', solution = ''] = labels;
+    return {
+      title: 'How far away will this sheet hang?',
+      message: `Its distance is printed on it. Your rifle is zeroed at ${zero}, and SOLUTION is set to ${solution}.`,
+      zero,
+      solution,
+    };
+  }
+
+  const isDistanceSaid = ({ zero, solution, ...notice }: DistanceQuestion): Promise<boolean> =>
+    new Promise((answer) => {
+      const mean = (value: SheetDistance) => () => {
+        meanDistance(value);
+        answer(true);
+      };
+      const another = { label: zero, onPress: mean('zero') };
+      ask(dialogs, { ...notice, another, confirm: solution }, mean('solution'), () => answer(false));
+    });
+
   /** A new sheet for the active rifle and load; the kind and paper stay unless given. */
   function newPrintableTarget(change: Partial<Pick<PrintableTarget, 'mode' | 'paperSize'>> = {}): void {
     const { mode, paperSize } = inUse.getState();
     // Another kind of sheet is for another distance.
-    if (change.mode && change.mode !== mode) state.setState({ sheetDistance: null });
+    if (change.mode && change.mode !== mode) state.setState({ saidDistance: null });
     const target = labelled(createPrintableTarget({ mode, paperSize, ...change }));
     use(target, `New target ${target.targetId} ready.`);
   }
@@ -178,14 +221,18 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
 
     newPrintableTarget,
 
-    meanDistance: (sheetDistance: SheetDistance) => state.setState({ sheetDistance }),
+    meantDistance,
+    meanDistance,
 
-    runTargetAction(kind: OutputKind): Promise<void> {
+    async runTargetAction(kind: OutputKind): Promise<void> {
+      if (busy.getState() !== null) return;
       if (usedUpText()) newPrintableTarget();
+      const question = distanceQuestion();
+      if (question && !(await isDistanceSaid(question))) return;
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const document = documents.latest();
-      const printedForM = chosenDistanceM(document, target, state.getState().sheetDistance);
+      const printedForM = chosenDistanceM(document, target, meantDistance());
       const printedForLoadId = activeLoad(document)?.id;
       const link = {
         ...createTargetPhotoTargetLink(target),

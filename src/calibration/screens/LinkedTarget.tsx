@@ -44,7 +44,7 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
   const { sheet } = useSubject(createCalibration);
   const inUse = useStore(useSubject(createTargets).inUse);
   const { targetId, mode, paperSize } = inUse;
-  const { targetActionBusy, targetStatusText, sheetDistance } = useStore(sheet);
+  const { targetActionBusy, targetStatusText } = useStore(sheet);
   // All that follows is worked out of it.
   const { settings } = useDocument((document) => document);
   const distances = sheet.distances();
@@ -96,7 +96,7 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
               value,
               label: `${sheetDistanceLabel(metres, settings)} · ${DISTANCE_NAMES[value]}`,
             }))}
-            value={sheetDistance ?? distances[0]!.value}
+            value={sheet.meantDistance() ?? distances[0]!.value}
           />
         )}
         <Text style={recordStyles.warning}>

@@ -1,7 +1,7 @@
 import { element, escapeHtml } from '../../paper/markup';
-import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flow';
+import { block, flowing, heightOf, type Part, pieces } from '../../paper/page-flow';
 import { type PrintedColumn, tablePart } from '../../paper/printed-table';
-import { numbered, type ReportPage, reportDocument, sharingPages } from '../../paper/report-pages';
+import { measured, numbered, type ReportPage, reportDocument, sharingPages } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import type { AllUnits } from '../../shared/units';
 import { activeChronographCalibrationEvents } from '../session/calibration-events';
@@ -75,12 +75,6 @@ interface PagedTable<Row> {
   /** Also counts a single page. */
   isCounted?: boolean;
 }
-
-/** A single page tells how much of it these parts take. */
-const measured = (pages: readonly ReportPage[], parts: readonly Part[]): readonly ReportPage[] =>
-  pages.length > 1 ? pages : pages.map((page) => ({ ...page, heightMm: heightOf(parts) }));
-
-const heightOf = (parts: readonly Part[]): number => parts.reduce((sum, part) => sum + wholeMm(part), 0);
 
 function tablePages<Row>({
   title,

@@ -1,6 +1,7 @@
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
+import type { Bullet } from '../parts/bullet-names';
 import { type HeldAnswer, heldAnswers, knownGrains, NOT_KNOWN, type PerhapsHeld } from './held-rounds';
 import { isAboveMaximum } from './known-charge';
 import { hotterRoundsIn } from './named-rounds';
@@ -46,7 +47,7 @@ export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt
   if (heldPowder) return { heldPowder };
   if (aboveDoubt(words, known)?.message === doubt.message) return {};
   if (namedDoubt(words, known)?.message !== doubt.message) return undefined;
-  return { heldGrains: NOT_KNOWN, otherBullet: bulletByWords(words, known) };
+  return { heldGrains: NOT_KNOWN, ...bulletByWords(words, known) };
 }
 
 /** What the other rounds hold that the words name: of another powder, its own maximum is told by no charge beside these. */
@@ -63,6 +64,8 @@ export interface HeldFields {
   charge?: FormField;
   ofSome?: FormField;
   powder?: FormField;
+  /** How all of them get another bullet, which has a maximum of its own. */
+  bullet?: (bullet: Bullet) => Pick<KeptAnswer, 'into' | 'leads'>;
   /** Takes that nobody knows it. */
   unknown?: FormField;
   /** "IT HOLDS", of a single round. */
@@ -75,10 +78,12 @@ export function answersInto(fields: HeldFields, perhaps?: PerhapsHeld): KeptAnsw
     if (value === NOT_KNOWN && member === 'heldGrains') return fields.unknown;
     return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];
   };
-  return heldAnswers(perhaps, fields.whoHold).flatMap((answer) => {
+  return heldAnswers(perhaps, fields.whoHold).flatMap((answer): KeptAnswer[] => {
+    const { label, bullet } = answer;
+    if (bullet && fields.bullet) return [{ label, keeps: [], endsDoubt: false, ...fields.bullet(bullet) }];
     const field = fieldOf(answer);
     const text = answer.value === undefined ? undefined : textOf(answer.value);
-    return field ? [{ label: answer.label, keeps: [], into: [{ field, text }] }] : [];
+    return field ? [{ label, keeps: [], into: [{ field, text }] }] : [];
   });
 }
 
@@ -102,7 +107,7 @@ export const orHeld =
     const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
     const answers = answersInto(fields, said).map((answer) => {
       const isUnknown = answer.into?.some(({ text }) => text === NOT_KNOWN);
-      return { ...answer, endsDoubt: isTold || isUnknown };
+      return { endsDoubt: isTold || isUnknown, ...answer };
     });
     return answers.length > 0 ? orSay(doubt, ...answers) : doubt;
   };

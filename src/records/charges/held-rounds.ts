@@ -1,6 +1,7 @@
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { FormField } from '../../ui/form/fields';
+import type { Bullet } from '../parts/bullet-names';
 import type { LoadProfile } from '../record-types';
 
 // Whoever weighs again, or looks at the bottle, may find that rounds hold something else than they should.
@@ -35,8 +36,10 @@ export const UNKNOWN_CHARGE = 'an unknown charge';
 
 /** What words may say of rounds. */
 export interface PerhapsHeld extends Held {
-  /** Nobody records it beside a charge: that is for the bullet of all rounds. */
+  /** Another bullet, as it is told. */
   otherBullet?: string;
+  /** Where it is surely which. */
+  meantBullet?: Bullet;
 }
 
 /** As a whole sentence, wherever such rounds are told. */
@@ -57,6 +60,8 @@ export interface HeldAnswer {
   member: keyof Held;
   /** Undefined where their owner has to say how much it is. */
   value?: HeldGrains | string;
+  /** What all of them have in truth: where the bullet of rounds is recorded, that says more than the value. */
+  bullet?: Bullet;
 }
 
 /** The owner of such rounds is told not to fire them. */
@@ -67,7 +72,7 @@ export const NOBODY_KNOWS = 'NOBODY KNOWS WHAT THEY HOLD';
  * something else keeps what is recorded.
  */
 export function heldAnswers(
-  { heldGrains, heldPowder, otherBullet }: PerhapsHeld = {},
+  { heldGrains, heldPowder, otherBullet, meantBullet: bullet }: PerhapsHeld = {},
   whoHold = 'THEY HOLD',
 ): readonly HeldAnswer[] {
   const value = knownGrains(heldGrains) || undefined;
@@ -90,7 +95,7 @@ export function heldAnswers(
     ...(otherBullet
       ? ([
           // Their charge is known, and too much for that one: nobody is to fire them, either.
-          { label: heldLabel(otherBullet, 'IT IS'), member: 'heldGrains', value: NOT_KNOWN },
+          { label: heldLabel(otherBullet, 'IT IS'), member: 'heldGrains', value: NOT_KNOWN, bullet },
           { label: heldLabel(otherBullet, 'SOME HAVE'), member: 'grainsOfSome', value: NOT_KNOWN },
         ] as const)
       : []),

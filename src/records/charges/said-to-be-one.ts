@@ -7,9 +7,11 @@ import { saidToBeBullet } from './names/bullet-question';
 import { isSold } from './names/made-powders';
 import { isOneName } from './names/powder-names';
 import { asSamePowder, saidToBePowder } from './names/powder-question';
+import { whichPowder } from './names/which-powder';
 import { isPublishedFor } from './published/counting-maxima';
 import { lowest, tellsOfBullet } from './published/left-by-others';
 import { answersLookedUp } from './published/looked-up';
+import { otherLinesOfBook } from './published/other-lines';
 import type { PublishedCharge } from './published/published-charges';
 import { lineOf } from './published/statement-of';
 
@@ -61,6 +63,9 @@ export function saidToBeOne({ published, of, answers = [] }: KnownCharge): SaidO
     }));
 }
 
+const withoutAnswers = ({ saidOfNames: _, ...line }: PublishedCharge): Omit<PublishedCharge, 'saidOfNames'> =>
+  line;
+
 /**
  * Which lower maximum would hold for so much of a powder, had its owner not said that it is another one. "The blue one" may be another tin since, and
  * nobody knows but whoever reads that.
@@ -71,11 +76,14 @@ export function saidToBeOther(grains: number, { of, similar }: KnownCharge): Sai
   const isSaid = ({ saidOfNames = [] }: PublishedCharge) =>
     saidOfNames.some((said) => !said.isSame && isOneName(said.name, name));
   const { rifleId, cartridge } = of.recipe;
+  // Where the two are known as two without that answer, nobody has to read it.
+  const isOther = otherLinesOfBook(of.publishedCharges, whichPowder(name));
   const less = lowest(
     of.publishedCharges.filter(
       (said) =>
         isAboveMaximum(grains, said.mostGrains) &&
         isSaid(said) &&
+        !isOther(withoutAnswers(said)) &&
         isPublishedFor(rifleId, cartridge)(said) &&
         tellsOfBullet(said, of.recipe),
     ),

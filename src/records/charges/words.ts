@@ -2,7 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { isOfGrams, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { NOT_KNOWN } from './held-rounds';
+import { NOT_KNOWN, type PerhapsHeld } from './held-rounds';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
 import { saidWords } from './maximum-in-words';
 import { hotterRoundsIn } from './named-rounds';
@@ -53,6 +53,8 @@ export interface KnownBesideWords
     | 'roundsNamed'
   > {
   published?: Maximum;
+  /** What they were all loaded with, where `ofLoad` is the most that was weighed in any of them. */
+  ofBatch?: number;
   /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
   isFound?: boolean;
   /** The words may be about rounds with several charges, of which `ofLoad` is one. */
@@ -341,14 +343,20 @@ export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
   of && (tooMuchOfNamed(words, ofLoad, of) ?? unknownNamed(words, of))?.powder;
 
 /** The same of a bullet. */
-export const bulletByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
-  of && tooMuchOfNamed(words, ofLoad, of)?.bullet;
+export function bulletByWords(words: string, { of, ofLoad }: KnownBesideWords): PerhapsHeld {
+  const { bullet, meantBullet } = (of && tooMuchOfNamed(words, ofLoad, of)) ?? {};
+  return { otherBullet: bullet, meantBullet };
+}
+
+/** Charges that were thrown or weighed alike differ by so much. */
+const AS_WEIGHED = 1.01;
 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, published } = known;
+  const { ofLoad, published, ofBatch = 0 } = known;
   const words = withoutNames(name, known);
-  const charge = ofLoad > 0 ? chargeBeside(words, ofLoad, besideWords(words, known)) : undefined;
+  const told = ofLoad <= ofBatch * AS_WEIGHED ? ofBatch : ofLoad;
+  const charge = ofLoad > 0 ? chargeBeside(words, told, besideWords(words, known)) : undefined;
   return (
     aboveDoubt(name, known) ??
     namedDoubt(name, known) ??

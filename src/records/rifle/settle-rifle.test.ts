@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
+import { knownInAccount } from '../charges/known-charge';
+import { withMaximumOfBook } from '../charges/published/entered-maximum';
+import { withMaximumOfRifle } from '../charges/published/maximum-of-rifle';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { memoryDocuments } from '../testing/memory-documents';
 import { openVelocity } from '../velocity/open-velocity';
@@ -30,9 +34,11 @@ function saved(
   answers: readonly string[],
   rifle: Partial<RifleProfile> = {},
   load: Partial<LoadProfile> = {},
+  { latest, update } = memoryDocuments({
+    rifles: [{ ...RIFLE, ...rifle }],
+    loads: [{ ...LOAD, ...load }],
+  }),
 ) {
-  const loads = [{ ...LOAD, ...load }];
-  const { latest, update } = memoryDocuments({ rifles: [{ ...RIFLE, ...rifle }], loads });
   const asked: string[] = [];
   const [stored] = latest().rifles as [RifleProfile];
   const show = ({ title, buttons = [] }: DialogRequest) => {
@@ -51,6 +57,36 @@ function saved(
   const isOfFormerBarrel = openVelocity(latest().loads[0]!, latest())?.aloud.doubt === 'former barrel';
   return { asked, isOfFormerBarrel, latest };
 }
+
+/** The most that its owner’s book gives for the load, 24.5 gr of which is for this rifle alone. */
+const mostFor = (document: LocalData): number | undefined =>
+  knownInAccount(document.loads[0]!, document).published?.mostGrains;
+
+test.each([
+  [{ name: 'Sauer 202' }, ['Is this another rifle?'], ['ANOTHER RIFLE'], 24],
+  [{ name: 'Sauer 202' }, ['Is this another rifle?'], ['THE SAME RIFLE'], 24.5],
+  [
+    { barrelLengthMm: 600 },
+    ['Is this a new or shortened barrel?', 'Does its own maximum still hold?'],
+    ['IT WAS CHANGED', 'NO, AS FOR ALL OTHERS'],
+    24,
+  ],
+  [{ barrelLengthMm: 600 }, ['Is this a new or shortened barrel?'], ['ONLY THE RECORD WAS WRONG'], 24.5],
+  [{ notes: 'Cleaned' }, [], [], 24.5],
+])(
+  'a rifle that becomes %j begins without what its book gives the former one alone',
+  (change, asked, answers, most) => {
+    const made = { ...LOAD, powder: 'Kestrel 40', bulletWeightGrains: 69 };
+    const opened = memoryDocuments({ rifles: [RIFLE], loads: [made] });
+    opened.update(withMaximumOfBook(made, 24));
+    opened.update(withMaximumOfRifle(made, 24.5));
+    expect(mostFor(opened.latest())).toBe(24.5);
+    const saving = saved(change, answers, {}, {}, opened);
+    expect(saving.asked).toEqual(asked);
+    expect(mostFor(saving.latest())).toBe(most);
+    expect(saving.isOfFormerBarrel).toBe(answers.some((answer) => /ANOTHER|CHANGED/.test(answer)));
+  },
+);
 
 const ALWAYS = 'IT ALWAYS FIRED .223 WYLDE';
 

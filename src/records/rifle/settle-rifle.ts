@@ -5,6 +5,7 @@ import type { RifleProfile } from '../record-types';
 import type { Barrelled } from './barrel';
 import { settleBarrel } from './settle-barrel';
 import { settleLoads } from './settle-loads';
+import { settleMaximaOfBarrel, settleOtherRifle } from './settle-own-maxima';
 import { settleSight } from './settle-sight';
 import { settleZero, type TypedZero } from './settle-zero';
 
@@ -12,19 +13,32 @@ import { settleZero, type TypedZero } from './settle-zero';
 export function settleRifle(
   dialogs: Dialogs,
   document: LocalData,
-  rifle: Barrelled & TypedZero & Pick<RifleProfile, 'twistInches'>,
+  rifle: Barrelled & TypedZero & Pick<RifleProfile, 'name' | 'twistInches'>,
   save: (settled: DocumentChange) => void,
 ): void {
   settleLoads(dialogs, document, rifle, (loadsSettled) => {
     // Each question knows the answers before it: a cartridge that only got its true name is fired from the same barrel.
     const known = loadsSettled(document);
-    const cartridgeAnswers = known.rifles.find(({ id }) => id === rifle.id)?.cartridgeAnswers;
-    settleBarrel(dialogs, known, { ...rifle, cartridgeAnswers }, (barrelSettled) =>
-      settleSight(dialogs, barrelSettled(known), rifle, (sightSettled) =>
-        settleZero(dialogs, known, rifle, () =>
-          save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+    const stored = known.rifles.find(({ id }) => id === rifle.id);
+    const typed = { ...rifle, cartridgeAnswers: stored?.cartridgeAnswers };
+    settleOtherRifle(dialogs, known, rifle, {
+      other: (isOther) => save((current) => isOther(loadsSettled(current))),
+      same: () =>
+        settleBarrel(dialogs, known, typed, (isSettled) =>
+          settleMaximaOfBarrel(
+            dialogs,
+            { before: stored, known: isSettled(known) },
+            typed,
+            (maximaSettled) => {
+              const barrelSettled: DocumentChange = (current) => maximaSettled(isSettled(current));
+              settleSight(dialogs, barrelSettled(known), rifle, (sightSettled) =>
+                settleZero(dialogs, known, rifle, () =>
+                  save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+                ),
+              );
+            },
+          ),
         ),
-      ),
-    );
+    });
   });
 }

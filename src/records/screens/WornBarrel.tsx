@@ -5,6 +5,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import type { RifleProfile } from '../record-types';
 import { enteredTime } from '../rifle/barrel';
+import { askOfNewBarrel } from '../rifle/settle-own-maxima';
 import { withNewBarrel, withSameBarrel } from '../rifle/worn-barrel';
 import { velocitiesTold } from '../rounds/former-values';
 import type { RecordScreenProps } from './record-screen';
@@ -26,7 +27,10 @@ export function WornBarrel({ rifle, document, documents, dialogs }: WornBarrelPr
         message: `It has the length and twist of the one before, and ${have}. Measure again with it, also the zero and the lands contact.`,
         confirm: 'IT WAS CHANGED',
       },
-      () => documents.update(withNewBarrel(rifle.id)),
+      () =>
+        askOfNewBarrel(dialogs, documents.latest(), rifle, (settled) =>
+          documents.update((current) => withNewBarrel(rifle.id)(settled(current))),
+        ),
     );
   const takeBack = () =>
     ask(

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { batchCardTexts } from '../book/card-texts';
-import { chargeRemarks, createReloadBatchReportHtml } from '../documents/batch-report';
+import { createReloadBatchReportHtml } from '../documents/batch-report';
 import { batchSheets } from '../documents/batch-sheets';
+import { chargeRemarks } from '../documents/charge-remarks';
 import { newBatch } from '../testing/batches';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
@@ -111,7 +112,8 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
 });
 
 test('a charge above the published maximum is told on every page, also before anybody has reviewed it', () => {
-  const read = photographed({ ...begun(), powderChargeGrains: null }, 'unreviewed');
+  const notes = 'Annealed.\n'.repeat(40);
+  const read = photographed({ ...begun(), notes, powderChargeGrains: null }, 'unreviewed');
   const pages = (publishedMaxGrains: number) =>
     createReloadBatchReportHtml(read, { publishedMaxGrains }).split('class="names"').slice(1);
   expect(

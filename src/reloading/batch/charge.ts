@@ -35,6 +35,14 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
   ].join(', ');
 }
 
+/** What all rounds were meant to have, in grains, where that is lost in the range that they were measured to have; null anywhere else. */
+export function chargeWithinRange(batch: ReloadRecordBatch): number | null {
+  const { ofRounds } = chargeCells(batch);
+  const isRange = new Set(Object.values(loadedCharges(batch)).flat()).size > 1;
+  const own = roundTo(batch.powderChargeGrains ?? 0, 3);
+  return ofRounds.length > 0 && isRange && isLoaded(own) && !unlikeRounds(batch) ? own : null;
+}
+
 /**
  * A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. What was read on their sheet
  * tells more of them than that, too, before anybody has reviewed it. Beside the clicks, those of years are asked for after each change of a load.

@@ -86,13 +86,20 @@ export interface HeldRecipe {
   compared: SeenRecipe;
   /** What the record said of the rounds by then; nothing of a batch that isn't there. */
   recorded?: SeenRecipe;
+  /** The day for which its owner has said whether they are as their load was then. */
+  saidOfDay?: string;
 }
 
 export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
-  const { recipe, compared, recorded } = membersOf(kept);
+  const { recipe, compared, recorded, saidOfDay } = membersOf(kept);
   const seen = readSeenRecipe(recipe);
   return (
-    seen && { recipe: seen, compared: readSeenRecipe(compared) ?? seen, recorded: readSeenRecipe(recorded) }
+    seen && {
+      recipe: seen,
+      compared: readSeenRecipe(compared) ?? seen,
+      recorded: readSeenRecipe(recorded),
+      saidOfDay: textOf(saidOfDay),
+    }
   );
 }
 

@@ -126,6 +126,24 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { powderChargeGrains: ofLoad } }]);
 });
 
+test('a sheet of another day asks what is in its rounds, where their load has another powder by now', async () => {
+  const { book, documents, server, shown, habit, press } = openWithForm();
+  documents.update((document) => {
+    const [load] = document.loads;
+    const formerRecipes = [{ ...load!, powder: 'Kestrel 41', until: '2026-01-01T10:00:00.000Z' }];
+    return { ...document, loads: [{ ...load!, powder: 'Kestrel 40', formerRecipes }] };
+  });
+  habit.says = 'ANOTHER DAY';
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown).toMatchObject([
+    { message: expect.stringMatching(/had Kestrel 41; by now it is Kestrel 40/) },
+  ]);
+  press('AS IT WAS');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadedAt: 'Undated', powder: 'Kestrel 41' }]);
+});
+
 test('rounds on a photographed sheet are warned of before its import, and once it is taken out again', async () => {
   const { book, documents, server, press } = openBook();
   const sheet = createReloadWorksheetTemplate({
@@ -1110,7 +1128,7 @@ test('a report tells the charge that another phone has entered since the button 
 test('printing a form makes its revision the current one', async () => {
   const { book, documents, sent } = openBook();
   await book.printWorksheet({ template: form, copies: 2 }, false);
-  expect(sent).toEqual(['printer file:///documents/tallowvane-individual-rounds-form-r1.pdf']);
+  expect(sent).toEqual(['printer file:///documents/tallowvane-worksheet-reload-worksheet-r1.pdf']);
   expect(currentWorksheet(documents.latest())).toEqual(form);
 });
 
@@ -1309,4 +1327,44 @@ test.each([
   const [row] = batchRows(documents.latest());
   expect(row).toMatchObject({ loadId: 'load-2', bullet: 'Match', bulletWeightGrains: 147 });
   expect(batchNotice(row!, documents.latest())).toContain('exceeds the published maximum of 35');
+});
+
+test('a batch that was saved under the load of another rifle gets the bullet that its own load had then', async () => {
+  const { book, documents, shown, press } = openBook();
+  const former = { bullet: 'Vela ELR', bulletWeightGrains: 140, powder: 'Kestrel', powderChargeGrains: 40.5 };
+  const now = {
+    bullet: 'Vela Varmint',
+    bulletWeightGrains: 120,
+    powder: 'Kestrel',
+    powderChargeGrains: 40.5,
+  };
+  const short = {
+    cartridge: '.308 Winchester',
+    bullet: 'Norrby',
+    bulletWeightGrains: 168,
+    powder: 'Kestrel',
+  };
+  documents.update(({ loads: [load], ...document }) => {
+    const formerRecipes = [{ ...former, until: '2026-02-01T10:00:00.000Z' }];
+    const loads = [
+      { ...load!, ...short },
+      { ...load!, ...now, id: 'load-2', formerRecipes },
+    ];
+    const batch = newBatch({ powderChargeGrains: 41, loadedAt: '2026-01-13' });
+    return withMaximumOfBook(
+      loads[1]!,
+      46,
+    )(withMaximumOfBook({ ...loads[1]!, ...former }, 40.8)(withRecordBatch({ ...document, loads }, batch)));
+  });
+  const editor = book.editorOf('reload-1')!;
+  book.moveToLoad('reload-1', documents.latest().loads[1]!);
+  press('6.5 Creedmoor');
+  expect(shown.map(({ title }) => title)).toEqual(['Which cartridge is it?']);
+  expect(editor.recipeThen()?.message).toMatch(
+    /the load had 140 gr Vela ELR; by now it is 120 gr Vela Varmint/,
+  );
+  editor.sayOfDay(true);
+  expect(editor.recipeThen()).toBeUndefined();
+  expect(await editor.save()).toBe(true);
+  expect(batchNotice(batchRows(documents.latest())[0]!, documents.latest())).toContain('maximum of 40.8 gr');
 });

@@ -9,7 +9,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
-import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
+import { type HeldRecipe, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
 import { entryProblems } from '../editor/entry-form';
@@ -80,8 +80,29 @@ export function createBatchBook(ports: BatchBookPorts) {
   function editorOf(batchId: string | null): BatchEditor | undefined {
     if (batchId === null) return undefined;
     const batch = editors.has(batchId) ? undefined : findBatch(batchId);
-    if (batch) editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
+    if (batch) openEditor(batch);
     return editors.get(batchId);
+  }
+
+  function openEditor(batch: ReloadRecordBatch, begunWith?: HeldRecipe): void {
+    const giveTo = (load: LoadProfile) => moveToLoad(batch.id, load);
+    editors.set(batch.id, createBatchEditor({ ...ports, begunWith, giveTo }, batch, problemsOf));
+  }
+
+  /** The batch was begun under the wrong load. */
+  function moveToLoad(batchId: string, load: LoadProfile): void {
+    const editor = editors.get(batchId);
+    const document = documents.latest();
+    const row = findBatchRow(document, batchId);
+    if (row?.loadId === load.id) {
+      editor?.moveTo(load);
+      return;
+    }
+    // What was typed since counts as much as what is stored.
+    const typed = editor && storedBatchFromRecord(editor.getState().batch, row);
+    settleMove(load, { row, typed, begunWith: editor?.begunWith() }, { document, dialogs }, (rounds) =>
+      editor?.moveTo(load, rounds),
+    );
   }
 
   /** A photographed sheet that isn't in a batch yet is opened where it waits for that. */
@@ -162,21 +183,7 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     openBatch,
 
-    /** The batch was begun under the wrong load. */
-    moveToLoad(batchId: string, load: LoadProfile): void {
-      const editor = editors.get(batchId);
-      const document = documents.latest();
-      const row = findBatchRow(document, batchId);
-      if (row?.loadId === load.id) {
-        editor?.moveTo(load);
-        return;
-      }
-      // What was typed since counts as much as what is stored.
-      const typed = editor && storedBatchFromRecord(editor.getState().batch, row);
-      settleMove(load, { row, typed, begunWith: editor?.begunWith() }, { document, dialogs }, (rounds) =>
-        editor?.moveTo(load, rounds),
-      );
-    },
+    moveToLoad,
 
     /** What was typed into a batch that was deleted for good meanwhile. */
     saveAgain(batchId: string): void {
@@ -250,7 +257,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       const recipe = recipeOf(load);
       const batch = sheetBegunFor(load, revision);
       const begunWith = { recipe, compared: recipe };
-      editors.set(batch.id, createBatchEditor({ ...ports, begunWith }, batch, problemsOf));
+      openEditor(batch, begunWith);
       desk.setState({ photoTargetBatchId: batch.id });
       openForEntry(batch.id);
     },

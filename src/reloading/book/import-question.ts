@@ -6,6 +6,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
+import { AS_IT_IS_NOW, AS_IT_WAS } from '../batch/recipe-then';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import type { WorksheetImport } from './import-worksheet';
 import type { LoadOnSheet } from './load-on-sheet';
@@ -121,8 +122,8 @@ export const recipeQuestion = (
   message,
   buttons: [
     { label: 'CANCEL', look: 'cancel' },
-    { label: 'AS IT WAS', onPress: () => answer(recipe) },
-    { label: 'AS IT IS NOW', onPress: () => answer(recipeOf(load)) },
+    { label: AS_IT_WAS, onPress: () => answer(recipe) },
+    { label: AS_IT_IS_NOW, onPress: () => answer(recipeOf(load)) },
   ],
 });
 
@@ -179,6 +180,7 @@ export function importQuestion(
     name,
     recipe,
     otherRecipe,
+    ofDay,
     otherPowder,
     isNew,
     isUndated,
@@ -228,6 +230,11 @@ export function importQuestion(
   }
   if (otherRecipe) {
     return recipeQuestion(otherRecipe, { recipe, load }, (loaded) =>
+      importWith({ ...answers, recipe: loaded }),
+    );
+  }
+  if (ofDay) {
+    return recipeQuestion(ofDay.message, { recipe: ofDay.then, load }, (loaded) =>
       importWith({ ...answers, recipe: loaded }),
     );
   }

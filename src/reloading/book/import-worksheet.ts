@@ -8,6 +8,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
+import { type RecipeThen, recipeThen } from '../batch/recipe-then';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { batchRows, findActiveBatch, findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
@@ -38,6 +39,8 @@ export interface WorksheetImport {
   isNew: boolean;
   /** What to ask first, where the load has become another recipe since the photo was taken. */
   otherRecipe: string;
+  /** The same where the load had something else when the rounds were loaded. */
+  ofDay: RecipeThen | undefined;
   /** It is a new one, and nobody has said yet when it was loaded. */
   isUndated: boolean;
   /** How many of the batch's values give way to the photo's. */
@@ -96,6 +99,7 @@ export function planWorksheetImport(
     otherPowder: otherPowderOnSheet(document, draft, recipe, load),
     isNew: !stored,
     otherRecipe: stored || said ? '' : otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN),
+    ofDay: stored || said ? undefined : recipeThen(loaded, load, loadedAt ?? ''),
     isUndated: !stored && loadedAt === undefined,
     replaced: countReplacedValues(before, after),
     otherLoad: otherLoadOnSheet(document, draft, load),

@@ -4,6 +4,7 @@ import { otherPartNamesOf } from '../../records/charges/known-charge';
 import { isOnePowder } from '../../records/charges/names/one-by-answer';
 import { otherPowderIn } from '../../records/charges/names/powders-in-words';
 import type { LoadProfile } from '../../records/record-types';
+import { loadsNamedInstead } from '../../records/rounds/whose-rounds';
 import { bareName } from '../../shared/words';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
@@ -21,7 +22,8 @@ export function otherLoadOnSheet(
   { unresolvedText, worksheetExtraction }: ReloadPhotoDraft,
   active: LoadProfile,
 ): LoadOnSheet | null {
-  const named = loadNamedIn(document, unresolvedText ?? '', active);
+  const text = unresolvedText ?? '';
+  const named = loadNamedIn(document, text, active) ?? loadsNamedInstead(text, active, document)[0];
   if (named) return named.id === active.id ? null : { load: named, sign: `“${unresolvedText}”` };
   const number = worksheetExtraction?.handwrittenBatchNumber;
   const owner = number ? loadOfBatch(document, number, active) : undefined;

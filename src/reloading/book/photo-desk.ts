@@ -11,6 +11,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { partsOf } from '../batch/loaded-with';
+import { recipeThen } from '../batch/recipe-then';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findActiveBatch, findBatchRow, withNewRow } from '../batch/stored-batches';
 import { hasKeptEdits } from '../editor/kept-edits';
@@ -256,8 +257,14 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     if (!day) {
       askAbout(
         draft,
-        dateQuestion((said) => saveTable({ ...answers, recipe, loadedAt: said })),
+        dateQuestion((loadedAt) => saveTable({ ...answers, loadedAt })),
       );
+      return;
+    }
+    const ofDay = said ? undefined : recipeThen(recipe, load, day, ['powderChargeGrains']);
+    if (ofDay) {
+      const answer = (loaded: SeenRecipe) => saveTable({ ...answers, recipe: loaded });
+      askAbout(draft, recipeQuestion(ofDay.message, { recipe: ofDay.then, load }, answer));
       return;
     }
     const known = knownInAccount({ ...load, ...recipe }, documents.latest());

@@ -9,6 +9,7 @@ import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../re
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
+import type { Bullet } from '../../records/parts/bullet-names';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
@@ -76,6 +77,10 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   round?: RoundBeside;
   /** The other load that has exactly these rounds, and the way of what was typed to that. */
   madeBy?: { name: string; move(): void };
+  /** What there is to ask where these words name another load's rounds. */
+  otherLoadIn?(at: 'lot' | 'notes'): Doubt | undefined;
+  /** The rounds have this one, and no field of the form says so. */
+  takeBullet?(bullet: Bullet): void;
   /** A batch of this lot and day that is there already: paper is easily typed off twice, and only its lot stands on a box. */
   twin?: ReloadBatchRow;
   /** The other load that this one is of, for the same rifle; empty for the form's own. */
@@ -122,7 +127,10 @@ function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy'>,
+  ofLoad: Pick<
+    KnownOfQuick,
+    'asLoad' | 'moved' | 'twin' | 'twinsLoad' | 'madeBy' | 'otherLoadIn' | 'takeBullet'
+  >,
 ): KnownOfQuick => {
   const typed = [
     readNumber(form.charge),
@@ -143,8 +151,10 @@ export const knownOfQuick = (
 };
 
 const besideRounds = (judge: typeof nameDoubt) => ({
-  doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>
-    judge(words, { ...known, ofLoad: ofRounds || known.ofLoad }),
+  doubt(words: string, { ofRounds, takeBullet, ...known }: KnownOfQuick) {
+    const bullet = (bullet: Bullet) => ({ leads: () => takeBullet?.(bullet) });
+    return orHeld(judge, { ...HELD, bullet })(words, { ...known, ofLoad: ofRounds || known.ofLoad });
+  },
 });
 
 const POWDER = textField('powder', 'Powder');
@@ -193,13 +203,15 @@ const OF_SOME = orNotKnown({
 
 const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
 
-const LOT = besideRounds(orHeld(nameDoubt, HELD));
+const LOT = besideRounds(nameDoubt);
+const NOTES = besideRounds(notesDoubt);
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
-    doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
+    doubt: (name: string, known: KnownOfQuick) =>
+      known.otherLoadIn?.('lot') ?? LOT.doubt(name, known) ?? twinDoubt(known),
   },
   { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
   {
@@ -229,7 +241,7 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
-    ...besideRounds(orHeld(notesDoubt, HELD)),
+    doubt: (notes: string, known: KnownOfQuick) => known.otherLoadIn?.('notes') ?? NOTES.doubt(notes, known),
     counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
       ofAll === null ? undefined : countedAs(HELD, known, ofAll, ofSome),
   },

@@ -1,25 +1,37 @@
 import { element, escapeHtml } from '../../paper/markup';
-import { reportDocument } from '../../paper/report-pages';
-import { isAboveMaximum } from '../../records/charges/known-charge';
-import { writtenAbove } from '../../records/charges/words';
+import { block, flowing, type Part } from '../../paper/page-flow';
+import { longTextTablePart, type PrintedColumn, type TextColumn, tablePart } from '../../paper/printed-table';
+import { reportDocument, titled } from '../../paper/report-pages';
+import { textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
-import { toldReview } from '../batch/cell';
-import { loadedChargeText, unreviewedText } from '../batch/charge';
-import { STATISTICS, shownFigures } from '../batch/statistics-table';
+import { isRead, toldReview } from '../batch/cell';
+import { chargeWithinRange, loadedChargeText } from '../batch/charge';
+import { numberFields, STATISTICS, shownFigures, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
-import { otherNumberOnSheet } from '../editor/inputs';
-import { mostHeld } from '../editor/powder-by-weight';
 import { labelWithUnit } from '../worksheet/fields';
+import { chargeRemarks, type KnownOfCharge } from './charge-remarks';
 import { type LongTexts, longTexts } from './long-texts';
-import { REPORT_STYLE } from './report-style';
-import { orDash, reviewSummary, shownValue } from './report-texts';
-import { fieldHeading, roundsTable } from './rounds-table';
+import {
+  BODY_MM,
+  CARD_MM,
+  FACT_GAP_MM,
+  FRAME_MM,
+  GAP_MM,
+  HEADING_MM,
+  PARAGRAPH_GAP_MM,
+  REPORT_STYLE,
+  TABLE_LOOK,
+  textMm,
+  titledPart,
+} from './report-style';
+import { reviewSummary, shownValue } from './report-texts';
+import { roundsParts } from './rounds-table';
 
 /** Who and what a report is for; whatever isn't known is left out. */
-export interface ReloadBatchReportContext {
+export interface ReloadBatchReportContext extends KnownOfCharge {
   rifleName?: string;
   loadName?: string;
   cartridgeName?: string;
@@ -28,19 +40,10 @@ export interface ReloadBatchReportContext {
   bulletName?: string;
   primerName?: string;
   brassName?: string;
-  /** By its name alone: the notes are read beside it. */
-  powder?: string;
   /** Measured of the whole batch, though its worksheet has no column for it. */
   besideSheet?: readonly BatchValue[];
   generatedAt?: string;
   generatedBy?: string;
-  /** Published for the powder of the load, in grains, where a development plan says so. */
-  publishedMaxGrains?: number;
-  bulletWeightGrains?: number;
-  /** What the app says of its charge, as a sentence. */
-  chargeNotice?: string;
-  /** What another phone's version of the batch says in place of this one. */
-  toldByOthers?: string;
 }
 
 interface Report {
@@ -57,37 +60,31 @@ const bold = (value: string | number): string => element('b', {}, escapeHtml(val
 const plural = (count: number): string => (count === 1 ? '' : 's');
 const automaticNumber = ({ displayNumber, id }: ReloadRecordBatch): string => displayNumber.trim() || id;
 
-/** The printable record of one batch: a summary, then a page for each page of rounds. */
+/** The printable record of one batch: what is known of it, then its rounds, on as few pages as they take. */
 export function createReloadBatchReportHtml(
   batch: ReloadRecordBatch,
   context: ReloadBatchReportContext = {},
 ): string {
   const report: Report = { batch, context, long: longTexts() };
-  const hasRounds = batch.template.layout === 'individual_rounds';
-  const summary = { title: 'BATCH REPORT', body: summaryPage(report) };
-  const rounds = (hasRounds ? batch.pages : []).map((page) => {
-    const { pageIndex, handwrittenPageNumber } = page;
-    const written = otherNumberOnSheet(pageIndex, handwrittenPageNumber);
-    const onSheet = written && ` (ON THE SHEET: ${written})`;
-    return {
-      title: `PER-ROUND RECORD - WORKSHEET ${pageIndex}${onSheet}`,
-      body: roundsTable(batch, page, report.long),
-    };
-  });
-  const continued = report.long.pages(CONTINUED_ROOM).map((text) => ({
-    title: 'COMPLETE TEXTS',
-    body: box('continued', escapeHtml(text)),
-  }));
+  const parts = [
+    cards(report),
+    ...notes(report),
+    ...valuesTable(report),
+    ...statisticsTable(batch),
+    ...roundsParts(batch, report.long),
+    provenance(batch),
+  ];
+  const continued = report.long
+    .pages(BODY_MM)
+    .map((text) => ({ title: 'COMPLETE TEXTS', body: box('continued', escapeHtml(text)) }));
   return reportDocument({
     ...reportHeader(batch, context),
     title: `Batch ${automaticNumber(batch)}`,
     footer: 'Private reloading record - verify all measurements before use.',
     style: REPORT_STYLE,
-    pages: [summary, ...rounds, ...continued],
+    pages: [...titled('BATCH REPORT', flowing(parts, BODY_MM.heightMm)), ...continued],
   });
 }
-
-const CONTINUED_ROOM = { widthMm: 281, heightMm: 160 };
 
 const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContext) => ({
   kicker: 'TALLOWVANE / RELOADING RECORD',
@@ -100,179 +97,155 @@ const reportHeader = (batch: ReloadRecordBatch, context: ReloadBatchReportContex
   corner: bold('BO / TOP') + box('caret', '^'),
 });
 
-const summaryPage = (report: Report): string =>
-  box('cards', identityCard(report), profileCard(report), evidenceCard(report.batch)) +
-  box('notes', bold('Batch notes'), noticeText(report), box('text', notesText(report))) +
-  box('tables', valuesTable(report), box('table', statisticsTable(report.batch), besideSheetTable(report))) +
-  provenance(report.batch);
+const NOTES_MM = BODY_MM.widthMm - 6;
+const MOST_NOTE_LINES = 4;
 
-const NOTES = { widthMm: 275, lines: 4 };
-
-/** The header only has room for a few words. */
-const noticeText = ({ context: { chargeNotice: notice }, long }: Report): string =>
-  notice
-    ? box('warning', escapeHtml(long.fit(notice, { ...NOTES, lines: NOTES.lines / 2 }, 'Powder charge')))
-    : '';
-
-const notesText = ({ batch, context: { chargeNotice: notice }, long }: Report): string =>
-  escapeHtml(
-    long.fit(orDash(batch.notes), { ...NOTES, lines: notice ? NOTES.lines / 2 : NOTES.lines }, 'Batch notes'),
+/** The header only has room for a few words of the warning. */
+function notes({ batch, context: { chargeNotice: notice = '' }, long }: Report): Part[] {
+  const room = { widthMm: NOTES_MM, lines: notice ? MOST_NOTE_LINES / 2 : MOST_NOTE_LINES };
+  const warning = notice && long.fit(notice, room, 'Powder charge');
+  const noted = batch.notes.trim() && long.fit(batch.notes.trim(), room, 'Batch notes');
+  if (!warning && !noted) return [];
+  const html = box(
+    'notes',
+    bold('Batch notes'),
+    warning && box('warning', escapeHtml(warning)),
+    noted && box('text', escapeHtml(noted)),
   );
-
-const card = (title: string, ...content: string[]): string =>
-  box('card', element('h2', {}, title), ...content);
-
-const facts = ({ long }: Report, entries: [label: string, value: unknown, lines?: number][]): string =>
-  element(
-    'dl',
-    {},
-    ...entries.map(([label, value, lines = 2]) => {
-      const text = long.fit(orDash(value), { widthMm: 48, lines }, label);
-      return element('dt', {}, label) + element('dd', {}, escapeHtml(text));
-    }),
-  );
-
-/** Where it isn't surely above what is published, and a warning stands in the app. */
-export const CHECK_FIRST = 'CHECK THIS CHARGE BEFORE YOU LOAD OR FIRE';
-
-/** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
-export function chargeRemarks(
-  batch: ReloadRecordBatch,
-  context: Pick<
-    ReloadBatchReportContext,
-    'publishedMaxGrains' | 'bulletWeightGrains' | 'powder' | 'chargeNotice' | 'toldByOthers'
-  >,
-): string[] {
-  const { toldByOthers: others, chargeNotice: notice } = context;
-  const above = aboveMaximum(batch, context) || (notice ? CHECK_FIRST : '');
-  const disputed = others ? `ANOTHER PHONE SAYS ${others}` : '';
-  return [above, disputed, unreviewedText(batch)].filter(Boolean);
+  return [block(html, FRAME_MM + textMm('', 0) + textMm(warning, NOTES_MM) + textMm(noted, NOTES_MM))];
 }
 
-export const aboveText = (grains: number | null, most: number | undefined): string =>
-  most !== undefined && isAboveMaximum(grains ?? 0, most) ? `ABOVE THE PUBLISHED ${weighed(most)}` : '';
+interface Card {
+  title: string;
+  html: string;
+  heightMm: number;
+}
 
-function aboveMaximum(
-  batch: ReloadRecordBatch,
-  { publishedMaxGrains: most, ...context }: Parameters<typeof chargeRemarks>[1],
-): string {
-  const { grains, byWeight } = mostHeld(batch, context.bulletWeightGrains);
-  const above = aboveText(grains, most);
-  if (above || most === undefined) {
-    return above && byWeight ? `${above} BY THE WEIGHT OF ${byWeight.toUpperCase()}` : above;
-  }
-  const known = { ...context, published: { mostGrains: most } };
-  const written = writtenAbove([batch.lot, batch.notes], known);
-  return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';
+/** Side by side, and as high as the highest. */
+function cards(report: Report): Part {
+  const all = [identityCard(report), profileCard(report), evidenceCard(report.batch)];
+  const html = all.map((card) => box('card', element('h2', {}, card.title), card.html));
+  return block(
+    box('cards', ...html),
+    FRAME_MM + HEADING_MM + Math.max(...all.map(({ heightMm }) => heightMm)),
+  );
+}
+
+const FACT_MM = 48;
+
+/** What isn't known is left out. */
+function factsCard(
+  { long }: Report,
+  title: string,
+  entries: [label: string, value: unknown, lines?: number][],
+): Card {
+  const known = entries.flatMap(([label, value, lines = 2]) => {
+    const told = textOf(value).trim();
+    return told ? [[label, long.fit(told, { widthMm: FACT_MM, lines }, label)] as const] : [];
+  });
+  const html = known.map(([label, text]) => element('dt', {}, label) + element('dd', {}, escapeHtml(text)));
+  return {
+    title,
+    html: element('dl', {}, ...html),
+    heightMm: known.reduce((sum, [, text]) => sum + textMm(text, FACT_MM) + FACT_GAP_MM, 0),
+  };
 }
 
 const parts = (...told: (string | undefined)[]): string => told.filter(Boolean).join(', ');
 
-const identityCard = (report: Report): string => {
+function identityCard(report: Report): Card {
   const { batch, context } = report;
   const remarks = chargeRemarks(batch, context).map((remark) => `(${remark})`);
-  return card(
-    'Batch identity',
-    facts(report, [
-      ['Automatic batch number', automaticNumber(batch)],
-      ['Handwritten batch number', batch.handwrittenBatchNumber],
-      ['Loaded date', paperTime(batch.loadedAt)],
-      ['Lot', batch.lot],
-      ['Intended rounds', batch.intendedRoundCount],
-      ['Measured rounds', batch.aggregate.measuredRoundCount],
-      ['Powder charge', [`${loadedChargeText(batch) ?? '-'} gr`, ...remarks].join(' '), 3],
-      ['Powder', parts(context.powderName, context.primerName && `primer ${context.primerName}`)],
-      ['Bullet', parts(context.bulletName, context.brassName && `brass ${context.brassName}`)],
-    ]),
-  );
-};
-
-const profileCard = (report: Report): string => {
-  const { template, updatedAt, createdAt } = report.batch;
-  const { rifleName, loadName, cartridgeName, generatedAt, generatedBy } = report.context;
-  return card(
-    'Profile context',
-    facts(report, [
-      ['Rifle', rifleName],
-      ['Load', loadName],
-      ['Cartridge', cartridgeName],
-      ['Template', `${template.name} (R${template.revision})`],
-      ['Layout', spaced(template.layout)],
-      ['Generated', paperTime(generatedAt || updatedAt || createdAt)],
-      ['Generated by', generatedBy],
-    ]),
-  );
-};
-
-function evidenceCard(batch: ReloadRecordBatch): string {
-  const { populated, unreviewed, doubtful, rejected } = reviewSummary(batch);
-  const pageCount = batch.pages.length;
-  return card(
-    'Evidence status',
-    paragraph(
-      bold(populated),
-      ` populated batch/per-round cells across ${pageCount} worksheet page${plural(pageCount)}.`,
-    ),
-    paragraph(
-      bold(unreviewed),
-      ` unreviewed import cell${plural(unreviewed)}; `,
-      bold(doubtful),
-      ' below 80% confidence; ',
-      bold(rejected),
-      ' rejected.',
-    ),
-    paragraph(
-      '* = review required. A percentage marks low transcription confidence. Rejected and unreviewed numeric values are not included in the recorded aggregate.',
-    ),
-  );
+  const charge = loadedChargeText(batch);
+  const ofBatch = chargeWithinRange(batch);
+  return factsCard(report, 'Batch identity', [
+    ['Automatic batch number', automaticNumber(batch)],
+    ['Handwritten batch number', batch.handwrittenBatchNumber],
+    ['Loaded date', batch.loadedAt && paperTime(batch.loadedAt)],
+    ['Lot', batch.lot],
+    ['Intended rounds', batch.intendedRoundCount],
+    ['Measured rounds', batch.aggregate.measuredRoundCount],
+    // Whoever loads or fires by the paper has to see that nobody knows it.
+    ['Powder charge', [`${charge ?? '-'} gr`, ...remarks].join(' '), 3],
+    ['Batch charge', ofBatch && weighed(ofBatch)],
+    ['Powder', parts(context.powderName, context.primerName && `primer ${context.primerName}`)],
+    ['Bullet', parts(context.bulletName, context.brassName && `brass ${context.brassName}`)],
+  ]);
 }
 
-const row = (...cells: string[]): string => element('tr', {}, ...cells);
-const heading = (text: string): string => element('th', {}, escapeHtml(text));
-const cell = (text: string, look?: string): string => element('td', { class: look }, escapeHtml(text));
+function profileCard(report: Report): Card {
+  const { template, updatedAt, createdAt } = report.batch;
+  const { rifleName, loadName, cartridgeName, generatedAt, generatedBy } = report.context;
+  return factsCard(report, 'Profile context', [
+    ['Rifle', rifleName],
+    ['Load', loadName],
+    ['Cartridge', cartridgeName],
+    ['Template', `${template.name} (R${template.revision})`],
+    ['Layout', spaced(template.layout)],
+    ['Generated', paperTime(generatedAt || updatedAt || createdAt)],
+    ['Generated by', generatedBy],
+  ]);
+}
 
-const table = (title: string, headings: readonly string[], rows: readonly string[]): string =>
-  box('table', element('h2', {}, title), element('table', {}, row(...headings), ...rows));
+const REVIEW_LEGEND =
+  '* = review required. A percentage marks low transcription confidence. Rejected and unreviewed numeric values are not included in the recorded aggregate.';
 
-const valuesTable = ({ batch, long }: Report): string =>
-  table(
-    'Batch-level values',
-    ['Field', 'Recorded / proposed value', 'Evidence status'].map(heading),
-    valuesOnSheet(batch).map(({ field, cell: value }) => {
-      const name = labelWithUnit(field);
-      return row(
-        cell(long.fit(name, { widthMm: 29, lines: 2 }, 'Field')),
-        cell(long.fit(shownValue(value), { widthMm: 29, lines: 2 }, name)),
-        cell(spaced(toldReview(value) ?? '-')),
-      );
-    }),
-  );
+function evidenceCard(batch: ReloadRecordBatch): Card {
+  const { populated, unreviewed, doubtful, rejected } = reviewSummary(batch);
+  const pageCount = batch.pages.length;
+  return {
+    title: 'Evidence status',
+    html:
+      paragraph(
+        bold(populated),
+        ` populated batch/per-round cells across ${pageCount} worksheet page${plural(pageCount)}.`,
+      ) +
+      paragraph(
+        bold(unreviewed),
+        ` unreviewed import cell${plural(unreviewed)}; `,
+        bold(doubtful),
+        ' below 80% confidence; ',
+        bold(rejected),
+        ' rejected.',
+      ) +
+      paragraph(REVIEW_LEGEND),
+    // The first two take a line each.
+    heightMm: 3 * PARAGRAPH_GAP_MM + 2 * textMm('', 0) + textMm(REVIEW_LEGEND, CARD_MM),
+  };
+}
+
+/** What was recorded of the whole batch, also where its worksheet has no column for it. */
+function valuesTable({ batch, context: { besideSheet = [] } }: Report): Part[] {
+  const known = [...valuesOnSheet(batch), ...besideSheet].filter(({ cell }) => cell && isRead(cell));
+  const columns: TextColumn<BatchValue>[] = [
+    { header: 'Field', text: ({ field }) => labelWithUnit(field) },
+    { header: 'Recorded / proposed value', text: ({ cell }) => shownValue(cell) },
+    { header: 'Evidence status', text: ({ cell }) => spaced(toldReview(cell) ?? '') },
+  ];
+  return known.length > 0
+    ? [titledPart('Batch-level values', longTextTablePart(columns, known, TABLE_LOOK))]
+    : [];
+}
 
 const STATISTIC_NAMES = ['N', 'Average', 'Sample SD', 'ES', 'Min', 'Max'];
 
-const statisticsTable = (batch: ReloadRecordBatch): string =>
-  table(
-    'Per-round statistics',
-    [heading('Statistic'), ...batch.template.fields.map(fieldHeading)],
-    STATISTICS.map((_, i) =>
-      row(
-        heading(STATISTIC_NAMES[i]!),
-        ...batch.template.fields.map((field) =>
-          field.kind === 'number' ? cell(shownFigures(batch, field)[i]!) : cell('-', 'none'),
-        ),
-      ),
-    ),
-  );
-
-/** Six at most, and there is room beneath the statistics. */
-const besideSheetTable = ({ context: { besideSheet = [] } }: Report): string =>
-  besideSheet.length > 0
-    ? table(
-        'Also measured of the whole batch',
-        besideSheet.map(({ field }) => fieldHeading(field)),
-        [row(...besideSheet.map((value) => cell(shownValue(value.cell))))],
-      )
-    : '';
+/** Of what was measured in single rounds. */
+function statisticsTable(batch: ReloadRecordBatch): Part[] {
+  const measured = numberFields(batch).filter((field) => statisticsOf(batch, field).n > 0);
+  const columns: PrintedColumn<number>[] = [
+    { header: 'Statistic', share: 1, cell: (i) => STATISTIC_NAMES[i]! },
+    ...measured.map((field) => ({
+      header: field.label,
+      headerNote: field.unit ? `(${field.unit})` : undefined,
+      share: 1,
+      cell: (i: number) => shownFigures(batch, field)[i]!,
+    })),
+  ];
+  const rows = STATISTICS.map((_, i) => i);
+  return measured.length > 0
+    ? [titledPart('Per-round statistics', tablePart(columns, rows, TABLE_LOOK))]
+    : [];
+}
 
 function artifactLine({ kind, uri, caption, createdAt }: ReloadArtifactReference): string {
   const file = uri.trim().split(/[/\\]/).at(-1) || kind;
@@ -280,12 +253,18 @@ function artifactLine({ kind, uri, caption, createdAt }: ReloadArtifactReference
   return element('li', {}, bold(kind), escapeHtml(` - ${label} ${paperTime(createdAt)}`));
 }
 
-function provenance({ artifactRefs, schemaVersion, template, createdAt, updatedAt }: ReloadRecordBatch) {
+function provenance({
+  artifactRefs,
+  schemaVersion,
+  template,
+  createdAt,
+  updatedAt,
+}: ReloadRecordBatch): Part {
   const more = artifactRefs.length - MOST_ARTIFACTS;
   const lines = artifactRefs.slice(0, MOST_ARTIFACTS).map(artifactLine);
   if (lines.length === 0) lines.push('<li>No linked photos, worksheets, or exports.</li>');
   if (more > 0) lines.push(`<li>+ ${more} additional linked artifact${plural(more)}</li>`);
-  return box(
+  const html = box(
     'provenance',
     element('h2', {}, 'Artifacts and provenance'),
     element('ul', {}, ...lines),
@@ -298,4 +277,6 @@ function provenance({ artifactRefs, schemaVersion, template, createdAt, updatedA
       'This report is a reloading record only. Creating, sharing, or printing it does not change calculator inputs, ballistic calibration, or a ballistic solution.',
     ),
   );
+  // Two columns of files, and two paragraphs.
+  return block(html, GAP_MM + 3 + HEADING_MM + (Math.ceil(lines.length / 2) + 2) * textMm('', 0));
 }

@@ -1,13 +1,14 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isCounted, type ReloadCell, toldReview, writtenDecimals } from '../batch/cell';
-import { loadedChargeText } from '../batch/charge';
+import { chargeWithinRange, loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
 import { otherNumberOnSheet, roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
-import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
+import type { ReloadBatchReportContext } from './batch-report';
+import { chargeRemarks } from './charge-remarks';
 
 export interface ReloadBatchXlsxContext
   extends Omit<ReloadBatchReportContext, 'generatedAt' | 'generatedBy'> {
@@ -52,6 +53,7 @@ function asWritten(cell: ReloadCell): Row[number] {
 function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row[] {
   const { template } = batch;
   const charge = loadedChargeText(batch);
+  const ofBatch = chargeWithinRange(batch);
   return [
     ['TallowVane reloading batch report'],
     ['Automatic batch number', batch.displayNumber],
@@ -65,6 +67,7 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
     ['Confirmed measured rounds', batch.aggregate.measuredRoundCount],
     // One charge is a number, to be calculated with.
     ['Powder charge (gr)', readNumberOrNull(charge) ?? charge, ...chargeRemarks(batch, context)],
+    ...(ofBatch === null ? [] : [['Batch charge (gr)', ofBatch]]),
     ['Powder', context.powderName],
     ['Primer', context.primerName],
     ['Bullet', context.bulletName],

@@ -11,11 +11,11 @@ import {
   type WorksheetFormOptions,
 } from './worksheet-form';
 
-/** One file for each form of a revision: printing it again replaces it. */
-export const pdfName = ({ id, revision }: PrintableReloadWorksheet, kind: WorksheetFormKind): string =>
-  `tallowvane-${kind}-${id.replace(/[^A-Za-z0-9_-]/g, '-')}-r${revision}.pdf`;
-
 const LONGEST_NAME = 90;
+
+/** As the form calls itself; printing a revision again replaces its file. */
+export const pdfName = ({ title, revision }: PrintableReloadWorksheet, kind: WorksheetFormKind): string =>
+  `tallowvane-worksheet-${fileNamePart(title, LONGEST_NAME).toLowerCase() || kind}-r${revision}.pdf`;
 
 /** Two versions of one batch share its number, and not their files. */
 export const numberInFiles = ({ displayNumber, id }: ReloadRecordBatch): string =>

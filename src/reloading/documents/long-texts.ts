@@ -1,8 +1,6 @@
 import { flowing } from '../../paper/page-flow';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
-
-const TEXT_PT = 7;
-const LINE_HEIGHT = 1.15;
+import { LINE_HEIGHT, TEXT_PT } from './report-style';
 
 interface Room {
   widthMm: number;

@@ -59,6 +59,15 @@ test('the four marks of a form stand apart', async () => {
   }
 });
 
+test('each figure of the statistics stands below the column that it sums up', () => {
+  const html = createReloadingWorksheetHtml(printableTemplate(PHOTO_TABLE_TEMPLATE), 'individual-rounds');
+  const [rounds, statistics] = html.split('<table').slice(1);
+  const headings = (table = '') =>
+    [...table.matchAll(/<th[^>]*>(.*?)<\/th>/g)].slice(1, 9).map(([, heading]) => heading);
+  // The last one is for notes.
+  expect(headings(statistics)).toEqual([...headings(rounds).slice(0, 7), '']);
+});
+
 test('the ruler of the basic form is 100 mm long, with a tick each 10 mm', async () => {
   const html = createReloadingWorksheetHtml(printableTemplate(QUICK_BATCH_TEMPLATE), 'basic');
   const [page] = await print(html);

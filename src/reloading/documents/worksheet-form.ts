@@ -134,19 +134,23 @@ const roundsBody = (columns: Columns): string =>
     { class: 'rounds' },
     row('<th class="round">ROUND NO.</th>', ...columns.map(displayColumn)),
     row(cells(columns.length + 1)).repeat(INDIVIDUAL_ROUND_ROWS),
-  ) +
-  box('statistics', label('STATISTICS'), statisticsTable(columns.filter(({ kind }) => kind === 'number')));
+  ) + box('statistics', statisticsTable(columns));
 
 const FIGURES = ['N', 'AVG', 'SAMPLE SD', 'ES', 'MIN', 'MAX'];
 
+/** Each figure stands below the column that it sums up; a text has none. */
 function statisticsTable(columns: Columns): string {
-  const hasNumbers = columns.length > 0;
-  const headings = hasNumbers ? columns.map(displayColumn).join('') : '<th>MEASUREMENT</th>';
-  const blank = hasNumbers ? cells(columns.length) : '<td class="muted">No numeric columns selected</td>';
+  const hasNumbers = columns.some(({ kind }) => kind === 'number');
+  const headings = hasNumbers
+    ? columns.map((column) => (column.kind === 'number' ? displayColumn(column) : '<th></th>')).join('')
+    : '<th>MEASUREMENT</th>';
+  const blank = hasNumbers
+    ? columns.map(({ kind }) => (kind === 'number' ? '<td></td>' : '<td class="no-figure"></td>')).join('')
+    : '<td class="muted">No numeric columns selected</td>';
   return element(
     'table',
     {},
-    row('<th class="corner"></th>', headings),
+    row('<th class="round">STATISTICS</th>', headings),
     ...FIGURES.map((figure) => row(element('th', {}, figure), blank)),
   );
 }
@@ -209,6 +213,7 @@ const footer = (note: string, payload: string): string =>
   box(
     'footer',
     note,
+    '<span class="whole">Photograph the whole sheet, with its code and signs.</span>',
     '<span class="top">BO / TOP</span><span class="caret">^</span>',
     MARKERS,
     element('span', { class: 'payload' }, escapeHtml(payload)),

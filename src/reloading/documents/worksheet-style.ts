@@ -18,7 +18,10 @@ export const WORKSHEET_STYLE = `
   .body { top: 46mm }
   .note-box { height: 19mm }
   .frame { height: 13mm; margin-top: 1mm; border: .28mm solid }
-  .summary + .note-box { height: 24mm; margin-top: 2mm }
+  /* The last box reaches down to the footer, however high the table is. */
+  .page[data-form=basic] .body { bottom: 18mm; display: flex; flex-direction: column }
+  .summary + .note-box, .summary + .note-box .frame { flex: 1; height: auto }
+  .summary + .note-box { margin-top: 2mm; display: flex; flex-direction: column }
   table { width: 100%; border-collapse: collapse; table-layout: fixed }
   th, td { padding: 1.1mm 1mm; border: .25mm solid ${MUTED}; text-align: left; vertical-align: middle; overflow: hidden }
   th { background: #e6edf2; font-size: 6.4pt; line-height: 1.1 }
@@ -33,17 +36,17 @@ export const WORKSHEET_STYLE = `
   .rounds td { padding: .8mm }
   .rounds .name { max-height: 5mm; display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2 }
   .round { width: 16mm }
-  .statistics { height: 25.4mm; margin-top: 2mm; display: grid; grid-template-columns: 24mm 1fr; gap: 1.5mm }
-  .statistics > .label { padding-top: 1.2mm }
+  .statistics { height: 25.4mm; margin-top: 2mm }
   .statistics tr { height: 3.35mm }
   .statistics th, .statistics td { padding: .2mm 1mm; font-size: 5.7pt; line-height: 1.15 }
   .statistics .name { white-space: nowrap; text-overflow: ellipsis }
-  .corner { width: 24mm }
+  .no-figure { background: #e6edf2 }
   .muted { color: ${MUTED} }
   .footer { position: absolute; left: 8mm; right: 8mm; bottom: 7mm; height: 9mm; display: flex; align-items: flex-end; gap: 2.5mm; font-size: 5.5pt; color: ${MUTED} }
   .footer > :nth-child(2) { margin-left: auto }
   .top { font-size: 7pt; font-weight: bold; color: ${INK} }
   .caret { font-size: 12pt; font-weight: bold; line-height: .5; color: ${INK} }
+  .whole { width: 34mm; text-align: right }
   .payload { letter-spacing: .35pt }
   .markers { width: 24mm; height: 9mm; flex: none; overflow: visible; fill: none; stroke: ${INK}; stroke-width: .45 }
   .markers .filled { fill: ${INK}; stroke: none }

@@ -12,6 +12,7 @@ import { withOneCharge } from '../batch/charge';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
+import { type RecipeThen, recipeThen } from '../batch/recipe-then';
 import { ReloadBatchSaveController } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
@@ -19,7 +20,7 @@ import { sheetBegunFor } from '../book/new-batch';
 import { withCopiesAnswered } from './answered-copies';
 import type { BatchEditorState } from './editor-state';
 import type { BatchInput } from './inputs';
-import { areTwoCharges, createJudge } from './judge-inputs';
+import { areTwoCharges, CHARGE_OF_BATCH, createJudge } from './judge-inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
 import { meetLoads, withPartsSince } from './meet-loads';
@@ -35,6 +36,8 @@ export interface BatchEditorPorts {
   unsavedForms: UnsavedForms;
   /** The batch is just being begun with this: its charge is the load's, and nobody has said yet that it is loaded. */
   begunWith?: HeldRecipe;
+  /** Its owner says that its rounds are another load's. */
+  giveTo?: (load: LoadProfile) => void;
 }
 
 interface Recorded {
@@ -51,7 +54,7 @@ interface Recorded {
  * elsewhere, and asks where two people have changed the same value.
  */
 export function createBatchEditor(
-  { documents, unsavedForms, begunWith }: BatchEditorPorts,
+  { documents, unsavedForms, begunWith, giveTo = () => {} }: BatchEditorPorts,
   opened: ReloadRecordBatch,
   problemsOf: BatchProblems,
 ) {
@@ -123,6 +126,7 @@ export function createBatchEditor(
     storedBatch,
     knownIn,
     confirmed,
+    giveTo,
   });
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
@@ -212,6 +216,17 @@ export function createBatchEditor(
     const { compared } = before ?? { compared: load ? recipeOf(load) : held.compared };
     confirmed.clear();
     edit(batch, { held: { ...held, compared, recipe: { ...held.recipe, ...parts } } });
+  }
+
+  const isChargeTyped = () => CHARGE_OF_BATCH.some((key) => store.getState().entered.has(key));
+
+  function ofDay(): RecipeThen | undefined {
+    const document = documents.latest();
+    const { batch, held } = store.getState();
+    const load = document.loads.find(({ id }) => id === batch.loadId);
+    const rounds = held?.recipe ?? recipeOf({ ...findBatchRow(document, opened.id) });
+    const charged = { ...rounds, powderChargeGrains: batch.powderChargeGrains ?? 0 };
+    return load && recipeThen(charged, load, batch.loadedAt, isChargeTyped() ? ['powderChargeGrains'] : []);
   }
 
   // Also while it is off the screen: it must show at once what is there when it comes back.
@@ -318,11 +333,32 @@ export function createBatchEditor(
       edit(isNew ? recorded.base : { ...batch, loadId: load.id }, { held });
     },
 
+    /** What there is to ask of the day or load that was chosen for the batch, where that had something else then. */
+    recipeThen(): RecipeThen | undefined {
+      const { batch, held, isBegun } = store.getState();
+      const { base } = recorded;
+      const isOfDay = isBegun || batch.loadedAt !== base.loadedAt || batch.loadId !== base.loadId;
+      return isOfDay && held?.saidOfDay !== batch.loadedAt ? ofDay() : undefined;
+    },
+
+    /** Whether the rounds are as their load was on that day. */
+    sayOfDay(isAsThen: boolean): void {
+      const said = ofDay();
+      const { loadedAt: saidOfDay } = store.getState().batch;
+      holdInstead(said && isAsThen ? partsOf(said.then) : {});
+      const { batch, held, isBegun } = store.getState();
+      const { powderChargeGrains } = said && isAsThen && !isChargeTyped() ? said.then : batch;
+      const charged = { ...batch, powderChargeGrains };
+      edit(withOneCharge(charged, batch, { opened: recorded.base, isBegun }), {
+        held: held && { ...held, saidOfDay },
+      });
+    },
+
     /** Its owner still loads what the batch was begun with, whatever its load says by now. */
     keepRecipe(): void {
       const { held, batch } = store.getState();
       const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
-      if (held && load) show({ held: { ...held, compared: recipeOf(load) } });
+      if (held && load) show({ held: { ...held, compared: recipeOf(load), saidOfDay: batch.loadedAt } });
     },
 
     /** They hold what the load says by now. */
@@ -331,7 +367,7 @@ export function createBatchEditor(
       const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
       if (!held || !load) return;
       confirmed.clear();
-      edit(batch, { held: withPartsSince(held, recipeOf(load)) });
+      edit(batch, { held: { ...withPartsSince(held, recipeOf(load)), saidOfDay: batch.loadedAt } });
     },
 
     /** What the charge of its rounds is held to. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -7,13 +8,20 @@ import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
-import { findBatchRow, withNewRow, withRecordBatch } from '../batch/stored-batches';
+import { batchRows, findBatchRow, withNewRow, withRecordBatch } from '../batch/stored-batches';
 import { BATCHES } from '../book/rounds-at-hand';
-import { chargeRemarks } from '../documents/batch-report';
+import { chargeRemarks } from '../documents/charge-remarks';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { askedAtBatch, chargeNotice, lackAtBatch, notedAtBatch, tooMuchNotice } from './batch-notices';
+import {
+  askedAtBatch,
+  chargeNotice,
+  keptOfOtherPowder,
+  lackAtBatch,
+  notedAtBatch,
+  tooMuchNotice,
+} from './batch-notices';
 
 test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
@@ -26,6 +34,29 @@ test('whoever enters a maximum is warned of more, at the load and at its rounds'
   const entered = 'published maximum of 41.5 gr that your book gives';
   expect(loadNotice(load, document.publishedCharges)).toContain(entered);
   expect(chargeNotice(findBatchRow(document, 'reload-1')!, document)).toContain(entered);
+});
+
+test('whether a new name means the powder of many boxes is asked once for all of them', () => {
+  const { documents } = reloadersDocuments();
+  const load = {
+    ...documents.latest().loads[0]!,
+    ...{ powder: 'Torrente 40', bullet: 'ELD Match', bulletWeightGrains: 140 },
+  };
+  documents.update((document) =>
+    ['A', 'B'].reduce<LocalData>(
+      (current, lot, i) =>
+        withRecordBatch(current, newBatch({ id: lot, lot, powderChargeGrains: 41 + i * 0.2 })),
+      withMaximumOfBook(load, 41.5)({ ...document, loads: [load] }),
+    ),
+  );
+  documents.update(withMaximumOfBook({ ...load, powder: 'Zadorra' }, 39.5));
+  const kept = () => keptOfOtherPowder(batchRows(documents.latest()), documents.latest());
+  documents.update(withConfirmed(kept()!));
+  expect(kept()).toBeUndefined();
+  expect(batchRows(documents.latest()).map((row) => tooMuchNotice(row, documents.latest()))).toEqual([
+    '',
+    '',
+  ]);
 });
 
 test('a box that was filled out of another one is told of once that holds too much, and until it doesn’t any more', () => {

@@ -1,6 +1,7 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
+import { answerTo } from '../../records/called-right';
 import {
   comparedNotice,
   lackOfMaximum,
@@ -10,6 +11,7 @@ import {
 import { nobodyKnows, UNKNOWN_CHARGE } from '../../records/charges/held-rounds';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { saidWords } from '../../records/charges/maximum-in-words';
+import { ANOTHER_POWDER } from '../../records/charges/names/powder-question';
 import { shortened } from '../../records/charges/noted-rounds';
 import { heldByNote, type OpenNote, openNotes } from '../../records/charges/open-notes';
 import type { WordsNotice } from '../../records/charges/words';
@@ -205,6 +207,16 @@ const lackOfRounds = rememberedOfBatch((row, document): string =>
     recordBatchOf(row) ? 'in this batch' : 'at a load with this powder',
   ),
 );
+
+/** What the account keeps if the powder in all these batches is none that has a lower maximum; undefined where more is asked of any. */
+export function keptOfOtherPowder(rows: readonly ReloadBatchRow[], document: Held): string[] | undefined {
+  const kept = rows.map((row) => {
+    const [asked, ...more] = askedAtBatch(row, document);
+    const answer = asked?.answers?.find(({ label }) => label === ANOTHER_POWDER);
+    return more.length === 0 && asked && answer?.keeps.map((each) => answerTo(each, asked.words));
+  });
+  return kept.every((each) => !!each) ? [...new Set(kept.flat())] : undefined;
+}
 
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {

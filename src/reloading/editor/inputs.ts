@@ -1,6 +1,8 @@
 import { knownGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
+import type { Bullet } from '../../records/parts/bullet-names';
+import { bulletOf } from '../../records/parts/surely-called';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Counted, Doubt, RecordField } from '../../ui/form/fields';
@@ -107,6 +109,16 @@ export const POWDER_INSTEAD: BatchInput<string> = {
   enter: (batch) => batch,
   holds: (powder) => ({ powder }),
 };
+
+/** The same of a bullet: its weight belongs to it. */
+export const bulletInstead = (bullet: Bullet) => ({
+  into: [
+    {
+      field: { ...POWDER_INSTEAD, key: 'bullet', label: 'Bullet', holds: () => bulletOf(bullet) },
+      text: bullet.bullet,
+    },
+  ],
+});
 
 /** What only some rounds hold, as the batch's words say: nobody types it unasked. */
 export const ofSomeInput = (charge: BatchInput<number | null>, label: string): BatchInput<number | null> =>

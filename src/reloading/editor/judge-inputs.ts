@@ -4,7 +4,9 @@ import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
+import { distinctPowders } from '../../records/charges/names/powder-question';
 import { namesNothing } from '../../records/charges/names/which-powder';
+import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -25,10 +27,11 @@ import {
 import { type BatchEditorState, inputText } from './editor-state';
 import { CHARGES, entryValueInput } from './entry-form';
 import { unknownCharges } from './held-powder';
-import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
+import { type BatchInput, bulletInstead, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
+import { otherLoadDoubt } from './other-load';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
-const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+export const CHARGE_OF_BATCH: readonly string[] = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
 
 /** Where it belongs what words say of the rounds that they stand at, whichever form of the batch is open. */
 function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFields {
@@ -40,7 +43,7 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
         unknown: CHARGES.unknown,
         whoHold: 'IT HOLDS',
       }
-    : CHARGES;
+    : { ...CHARGES, bullet: bulletInstead };
 }
 
 /** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */
@@ -72,10 +75,12 @@ interface Beside {
   knownIn: (document: LocalData) => KnownCharge;
   /** The doubtful texts that the user said are right, by the input's key. */
   confirmed: ReadonlyMap<string, unknown>;
+  /** The rounds are of this load. */
+  giveTo: (load: LoadProfile) => void;
 }
 
 /** Says what there is to ask of a sheet's inputs, once they are left, and what stands at them. */
-export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, confirmed }: Beside) {
+export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, confirmed, giveTo }: Beside) {
   const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(stateOf(), input));
 
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
@@ -106,6 +111,20 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       into: [{ field: CHARGES.powder, text: powder }],
     };
     return { kept: `KEEP ${text}`, ...doubt, answers: [ofLoad, ...(doubt.answers ?? [])] };
+  }
+
+  /** A load that names no powder is held to the least that any takes: its sheet has no field for the one that is in the rounds. */
+  function orWhichPowder(doubt: Doubt | undefined, text: string): Doubt | undefined {
+    const { powder = '', of } = knownIn(latest());
+    if (doubt?.answers?.length !== 0 || !namesNothing(powder) || !of) return doubt;
+    const answers = distinctPowders(of.publishedCharges.filter(({ powder }) => !namesNothing(powder))).map(
+      (name) => ({
+        label: `IT IS ${name.toUpperCase()}`,
+        keeps: [],
+        into: [{ field: CHARGES.powder, text: name }],
+      }),
+    );
+    return answers.length > 0 ? { kept: `KEEP ${text}`, ...doubt, answers } : doubt;
   }
 
   /** Whether the batch goes to another load than it was begun or saved under. */
@@ -153,7 +172,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (ofJar(input) ??
-          orPowderOfLoad(typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }), text) ??
+          orWhichPowder(
+            orPowderOfLoad(typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }), text),
+            text,
+          ) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))
@@ -176,12 +198,20 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const doubtOf = orHeld(input.wordsDoubt ?? weightDoubt, fieldsOfCharge(state.batch, input));
     const known = knownIn(latest());
     const doubtBeside = (text: string, grains = 0) =>
-      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad, isFound: !!state.batch.grainsOfSome });
+      doubtOf(text, {
+        ...known,
+        ofLoad: grains || known.ofLoad,
+        ofBatch: state.batch.powderChargeGrains ?? 0,
+        isFound: !!state.batch.grainsOfSome,
+      });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;
     return answered?.message === doubt?.message ? undefined : doubt;
   }
+
+  const namesOtherLoad = ({ key }: BatchInput): Doubt | undefined =>
+    key === 'lot' || key === 'notes' ? otherLoadDoubt(stateOf().batch, key, latest(), giveTo) : undefined;
 
   return {
     /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
@@ -198,7 +228,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       const asOffered = (told: FieldProblem | undefined) =>
         askedOfCharge(told, grainsIn(input), ofRounds(input), (typed) => grainsTyped(input, typed));
       if (problem || isConfirmed) return asOffered(withTooMuch(problem, grainsIn(input), knownIn(latest())));
-      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
+      const doubt =
+        (isSettled ? undefined : namesOtherLoad(input)) ??
+        wordsDoubt(input) ??
+        (isSettled ? undefined : besideLoadDoubt(input, text));
       return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
     },
 

@@ -3,6 +3,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { mayBeSameCartridge } from '../../records/cartridges/case-capacities';
 import { isOnePowder } from '../../records/charges/names/one-by-answer';
 import { lotIn, withoutLot } from '../../records/charges/names/words-of-name';
+import { bulletsOfCartridge, mayBeOfSize } from '../../records/parts/bullet-sizes';
 import { asCalledNow } from '../../records/parts/part-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
 import type { LoadProfile } from '../../records/record-types';
@@ -74,7 +75,12 @@ export function settleMove(
     const isReleased = [row, typed].some(
       (batch) => batch && isTooMuch(batch, asCharged) && !isTooMuch(batch, rounds),
     );
-    if (!bullet || !isReleased) {
+    // One that doesn't go into its barrel came from the wrong load.
+    const mayFit = mayBeOfSize(
+      bulletsOfCartridge(textOf(charged?.cartridge)),
+      bulletsOfCartridge(load.cartridge),
+    );
+    if (!bullet || !mayFit || !isReleased) {
       move(rounds);
       return;
     }

@@ -311,6 +311,98 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+/** Two rifles for which the same powder has two maxima: yesterday's is in use. */
+function openWithTwoRifles() {
+  const loads = [
+    { name: 'Declan 168', cartridge: '.308 Winchester', bullet: 'Norrby HPBT', bulletWeightGrains: 168 },
+    { name: 'Paper', cartridge: '6.5 Creedmoor', bullet: 'Vela ELR', bulletWeightGrains: 140 },
+  ].map((each, i) => ({
+    ...{ ...PAIR.loads![0]!, ...each, id: `load-${i + 1}`, rifleId: `rifle-${i + 1}` },
+    ...{ powder: 'Kestrel 40', powderChargeGrains: [42, 40.5][i]! },
+  }));
+  const rifles = ['Sauer 100', 'Creed'].map((name, i) => ({
+    ...{ ...PAIR.rifles![0]!, id: `rifle-${i + 1}`, name, caliber: loads[i]!.cartridge },
+  }));
+  const opened = startApp(scratchDatabases(), [], { rifles, loads });
+  opened.documents.update((document) =>
+    withMaximumOfBook(loads[1]!, 41.5)(withMaximumOfBook(loads[0]!, 44.2)(document)),
+  );
+  return opened;
+}
+
+test.each([
+  ['Lot / batch', 'Creed 13 Jan'],
+  ['Measurements and notes', '140 ELR for the Creedmoor'],
+])('rounds that are named after another rifle under “%s” are held to its maximum', async (field, words) => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', '13 Jan');
+  type(field, words);
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(/reads like rounds of Paper for Creed, and they are kept with Declan 168 for Sauer 100/);
+  await press('PAPER FOR CREED');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(/42 gr exceeds the published maximum of 41\.5 gr/);
+  expect(documents.latest().reloadBatches).toEqual([]);
+});
+
+test.each([
+  [async () => {}, 'Lot / batch', 'SAVE QUICK BASIC BATCH'],
+  [() => press('ENTER IN APP — INDIVIDUAL ROUNDS'), 'Lot / batch name', 'SAVE BATCH OFFLINE'],
+])('rounds with the bullet that their name tells are held to its maximum', async (begin, field, save) => {
+  const { documents } = openPage();
+  const [load] = documents.latest().loads;
+  const made = { ...load!, powder: 'Kestrel 40', bullet: 'Vela SP', bulletWeightGrains: 120 };
+  const heavier = { ...made, bullet: 'Norrby HPBT', bulletWeightGrains: 140 };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook(heavier, 41)(withMaximumOfBook(made, 44)({ ...document, loads: [made] })),
+    ),
+  );
+  await begin();
+  type(field, '140 Norrby HPBT, Sat');
+  await press(save);
+  screen.getByText(/with that no more than 41 gr is published/);
+  await press('IT IS 140 GR NORRBY HPBT');
+  screen.getByText(/41.5 gr exceeds the published maximum of 41 gr/);
+  expect(documents.latest().reloadBatches).toEqual([]);
+  const keep = screen.getByRole('button', { name: /^Keep 41.5 as/ });
+  await act(async () => void fireEvent.click(keep));
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { bullet: 'Norrby HPBT', bulletWeightGrains: 140, powderChargeGrains: 41.5 },
+  ]);
+});
+
+test('what is typed while it is asked whose rounds they are goes along', async () => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', 'Creed 13 Jan');
+  await press('SAVE QUICK BASIC BATCH');
+  type('Rounds', '50');
+  type('Powder charge', '41');
+  await press('PAPER FOR CREED');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('Keep 41 as Powder charge');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', rounds: 50 }]);
+});
+
+test('rounds that are of their load whatever they are called ask that once', async () => {
+  const { documents } = openWithTwoRifles();
+  type('Lot / batch', 'Creed 13 Jan');
+  type('Measurements and notes', 'shot beside the Creed');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('DECLAN 168 FOR SAUER 100');
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-1', lot: 'Creed 13 Jan' }]);
+});
+
+test('a sheet that is filled in under the load of yesterday asks the same', async () => {
+  const { documents } = openWithTwoRifles();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'Creed 13 Jan');
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('PAPER FOR CREED');
+  screen.getByText('Load: Paper for Creed');
+});
+
 test.each([50, 41])(
   'whoever empties the charge of a quick batch is asked, where %d gr is the most that is published',
   async (mostGrains) => {
@@ -811,6 +903,97 @@ test('a charge typed into the quick form stays with the load that it was typed f
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', powderChargeGrains: 35 }]);
   await choose('load-1');
   expect(charge()).toBe('42,1');
+});
+
+test.each([
+  // A scale is never quite the same.
+  ['43.1', undefined],
+  ['44.5', 'THEY HOLD 43 GR'],
+])('a batch that is called “43.0” can be saved with a round of %s gr', async (weighed, answer) => {
+  const { documents } = openPage();
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'Sat 43.0');
+  type('Batch powder charge (gr)', '43.0');
+  for (const [i, charge] of ['43.0', weighed].entries()) {
+    fireEvent.change(screen.getAllByLabelText(/^Powder charge \(gr\)/)[i]!, { target: { value: charge } });
+  }
+  await press('SAVE BATCH OFFLINE');
+  if (answer) await press(answer);
+  // Its load has less.
+  for (const keep of screen.queryAllByRole('button', { name: /^Keep / })) {
+    await act(async () => void fireEvent.click(keep));
+  }
+  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Sat 43.0', powderChargeGrains: 43 }]);
+});
+
+test('a sheet whose load names no powder can be told which one is in its rounds', async () => {
+  const { documents } = openPage();
+  const made = { ...documents.latest().loads[0]!, bullet: 'Vela ELR', bulletWeightGrains: 140 };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook({ ...made, powder: 'Torrente 40' }, 41.5)({ ...document, loads: [made] }),
+    ),
+  );
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Lot / batch name', 'A');
+  fireEvent.change(screen.getAllByLabelText(/^Powder charge \(gr\)/)[0]!, { target: { value: '42.3' } });
+  await press('SAVE BATCH OFFLINE');
+  screen.getByText(/No powder is named for 42.3 gr. Which one is it\?/);
+  await press('IT IS TORRENTE 40');
+  screen.getByText(/42.3 gr exceeds the published maximum of 41.5 gr/);
+});
+
+/** Its load has got another powder and bullet since Christmas. */
+function openWithNewParts() {
+  const now = {
+    powder: 'Osprey 60',
+    bullet: 'Vela Varmint',
+    bulletWeightGrains: 120,
+    powderChargeGrains: 46,
+  };
+  const former = {
+    powder: 'Kestrel 40',
+    bullet: 'Vela ELR',
+    bulletWeightGrains: 140,
+    powderChargeGrains: 40.5,
+  };
+  const formerRecipes = [{ ...former, until: '2026-01-01T10:00:00.000Z' }];
+  const loads = PAIR.loads!.map((load) => ({ ...load, ...now, formerRecipes }));
+  return startApp(scratchDatabases(), [], { loads });
+}
+
+test.each([
+  ['AS IT WAS', { powder: 'Kestrel 40', bulletWeightGrains: 140, powderChargeGrains: 40.5 }],
+  ['AS IT IS NOW', { powder: 'Osprey 60', bulletWeightGrains: 120, powderChargeGrains: 46 }],
+])(
+  'a box that is written down after its load was changed asks once what is in it: %s',
+  async (says, held) => {
+    const { documents } = openWithNewParts();
+    type('Lot / batch', 'Xmas');
+    expect(screen.queryByText(/When these rounds were loaded/)).toBeNull();
+    type('Date loaded', '2025-12-27');
+    screen.getByText(
+      /the load had 40.5.gr Kestrel 40, 140 gr Vela ELR; by now it is 46.gr Osprey 60, 120 gr Vela Varmint\. Which/,
+    );
+    await press(says);
+    await press('SAVE QUICK BASIC BATCH');
+    expect(documents.latest().reloadBatches).toMatchObject([held]);
+  },
+);
+
+test('a stored batch whose date turns out to be an earlier one asks the same', async () => {
+  const { documents, open } = openWithNewParts();
+  type('Lot / batch', 'Xmas');
+  await press('SAVE QUICK BASIC BATCH');
+  const [{ id } = { id: '' }] = batchRows(documents.latest());
+  await act(async () => open(id));
+  type('Date loaded', '2025-12-27');
+  screen.getByText(/the load had 40\.5 gr Kestrel 40, 140 gr Vela ELR; by now/);
+  await press('AS IT WAS');
+  await press('SAVE BATCH OFFLINE');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { powder: 'Kestrel 40', bulletWeightGrains: 140, powderChargeGrains: 40.5, loadedAt: '2025-12-27' },
+  ]);
 });
 
 test('what a form was begun with stays together, and its owner chooses where the load has another recipe by now', async () => {

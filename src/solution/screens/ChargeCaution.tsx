@@ -1,5 +1,7 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { activeLoad } from '../../records/active-pair';
+import { withConfirmed } from '../../records/called-right';
+import { ANOTHER_POWDER } from '../../records/charges/names/powder-question';
 import { createFormRequests } from '../../records/form-requests';
 import { findBatchRow } from '../../reloading/batch/stored-batches';
 import {
@@ -8,6 +10,7 @@ import {
   isToldWith,
   type RoundsCaution,
 } from '../../reloading/book/rounds-at-hand';
+import { keptOfOtherPowder } from '../../reloading/editor/batch-notices';
 import { createReloading } from '../../reloading/reloading';
 import { roundsSpent } from '../../reloading/screens/rounds-spent';
 import { createRoundsBeingShot } from '../rounds-being-shot';
@@ -38,6 +41,12 @@ export function ChargeCaution({ only, ...look }: ChargeCautionProps) {
     const load = activeLoad(document);
     // A photographed sheet may wait to be one.
     const batches = batchIds?.filter((id) => findBatchRow(document, id)) ?? [];
+    const rows = batches.flatMap((id) => findBatchRow(document, id) ?? []);
+    const kept = rows.length > 0 ? keptOfOtherPowder(rows, document) : undefined;
+    // There is room for one more button.
+    const answer = kept
+      ? { label: ANOTHER_POWDER, onPress: () => documents.update(withConfirmed(kept)) }
+      : roundsSpent(core, batches);
     const what = batchId && findBatchRow(document, batchId) ? 'BATCH' : 'PHOTO';
     platform.dialogs.show({
       title: title ?? load?.name ?? '',
@@ -60,7 +69,7 @@ export function ChargeCaution({ only, ...look }: ChargeCautionProps) {
                   navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
               }
             : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: document.activeLoadId }) },
-        ...(batches.length > 0 ? [roundsSpent(core, batches)] : []),
+        ...(batches.length > 0 ? [answer] : []),
       ],
     });
   };

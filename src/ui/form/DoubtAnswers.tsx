@@ -27,10 +27,12 @@ export function useDoubtAnswers(field: FormField, text: string) {
     if (text === entered.current) settleUnit();
   }, [text, settleUnit]);
   // What was said counts once the form is drawn with it.
-  const [said, setSaid] = useState<KeptAnswer>();
+  const [said, setSaid] = useState<KeptAnswer & { asked?: string }>();
   const judgeAnew = useEvent(() => {
-    const next = said?.endsDoubt ? judge?.(field) : undefined;
-    if (next?.mayStand) guide.confirm(key, text, next.message);
+    const next = judge?.(field);
+    // The same question once more, with the same answers, would have no end.
+    const isAnswered = said?.endsDoubt || next?.message === said?.asked;
+    if (next?.mayStand && isAnswered) guide.confirm(key, text, next.message);
     else leave(field);
   });
   useEffect(() => {
@@ -39,6 +41,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
   return {
     say: useEvent((answer: KeptAnswer) => {
       const { keeps, into = [] } = answer;
+      const asked = guide.getState().problems[key]?.message;
       const untyped = into.find(({ text }) => text === undefined);
       const leads = answer.leads ?? (untyped && (() => guide.goTo(untyped.field.key)));
       if (leads) {
@@ -53,7 +56,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
           // A number may still be too much.
           if (!field.keyboard) guide.entered(field.key, text);
         }
-        setSaid(answer);
+        setSaid({ ...answer, asked });
       });
     }),
     confirm: useEvent(() =>

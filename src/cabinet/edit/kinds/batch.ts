@@ -2,6 +2,7 @@ import { countedAs } from '../../../records/charges/counted-as';
 import { orHeld } from '../../../records/charges/held-instead';
 import { greaterOf, knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
+import type { Bullet } from '../../../records/parts/bullet-names';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../../reloading/batch/batch-words';
@@ -60,7 +61,23 @@ const OF_SOME: EditField = {
   isOnlyAnswered: true,
 };
 
-const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
+const BULLET = text('bullet', 'Bullet', undefined, {
+  doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
+});
+const WEIGHT = ofLoad(
+  measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE),
+  weightDoubt,
+);
+
+const HELD = {
+  ...{ charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME },
+  bullet: ({ bullet, bulletWeightGrains }: Bullet) => ({
+    into: [
+      { field: BULLET, text: bullet },
+      { field: WEIGHT, text: String(bulletWeightGrains) },
+    ],
+  }),
+};
 
 /** What is written of these rounds may be what they really hold. */
 const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
@@ -132,14 +149,8 @@ export const BATCH: EditKind = {
           knownOfBatch(batch, document),
         ),
     },
-    text('bullet', 'Bullet', undefined, {
-      doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
-      doubtAmong: ofTheseRounds(notesDoubt),
-    }),
-    {
-      ...ofLoad(measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE), weightDoubt),
-      required: false,
-    },
+    { ...BULLET, doubtAmong: ofTheseRounds(notesDoubt) },
+    { ...WEIGHT, required: false },
     text('primer', 'Primer', undefined, { doubtAmong: partOfBatch }),
     text('brass', 'Brass', undefined, { doubtAmong: partOfBatch }),
     'Cartridge measurements',

@@ -64,8 +64,9 @@ export function gridPart(cells: readonly GridCell[], title?: string): Part<reado
   };
 }
 
-/** What was the same for every test point, or in which steps it wasn't. */
-export const recipe = ({ revision }: DevelopmentReportModel): Part => gridPart(recipeCells(revision));
+/** What was the same for every test point, or in which steps it wasn't; what nobody has entered is left out. */
+export const recipe = ({ revision }: DevelopmentReportModel): Part =>
+  gridPart(recipeCells(revision).filter(([, value]) => !/^(-|Not entered)/.test(value)));
 
 const RESPONSIBILITY = 'USER RESPONSIBILITY / IMPORTANT · TALLOWVANE DOES NOT SUPPLY OR VERIFY LOAD DATA';
 /** Its text is the same on every page: three lines, with a third of one to spare for a wider typeface. */

@@ -9,6 +9,9 @@ const BODY_TOP_MM = 3;
 /** What a page has for its content, with a hair to spare. */
 export const BODY_MM = { width: 281, height: BODY_HEIGHT_MM - BODY_TOP_MM - 1 };
 
+/** Two of them stand on one page. */
+export const GRAPH_MM = 72;
+
 export const TEXT_PT = 7;
 export const LINE_HEIGHT = 1.25;
 /** Of a drawn order. */
@@ -39,6 +42,7 @@ export const REPORT_STYLE = `
   li small { display: block; font-size: 6pt; color: ${muted} }
   .columns-2 ul { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 0 3mm }
   .box { margin-bottom: 2mm; padding: 0 2.5mm 1.5mm; border: .25mm solid ${line} }
+  table + .box { margin-top: 2mm }
   .cards li { padding: .8mm 2mm; border-left: 1mm solid ${teal}; background: ${pale} }
   .list li { padding-left: 3mm; text-indent: -3mm }
   .list li::before { content: "•"; display: inline-block; width: 3mm; text-indent: 0 }
@@ -56,7 +60,7 @@ export const REPORT_STYLE = `
   .writing { padding-top: 3mm }
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }
   .writing span { flex: 1 }
-  .graph { display: block; width: 100%; height: 148mm }
+  .graph { display: block; width: 100%; height: ${GRAPH_MM}mm }
   .audit-title { font-size: 10pt; font-weight: bold }
   .badge { font-size: 6pt; font-weight: 900; letter-spacing: 1pt; color: ${teal} }
   ${printedTableStyle(line, muted)}`;

@@ -130,7 +130,7 @@ test('an analysis takes no single velocity off the paper, and each says its unit
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId: run.stepId, runs: [shot], dispositions: [] })];
   const model = reportOf({ ...records, runs: [shot], analyses, reportKind: 'results' });
   expect(createDevelopmentResultsHtml(model)).toMatch(
-    /· 2700, 2710 fps · N 2.*<td>2 \/ 2705\u00a0fps<\/td>/s,
+    /<td>2700, 2710 fps<\/td><td>N 2.*<td>2 \/ 2705\u00a0fps<\/td>/s,
   );
   const metric = createDevelopmentResultsHtml(model, UNITS);
   expect(metric).toContain('<td>2 / 824.5\u00a0m/s (2705\u00a0fps)</td>');
@@ -164,9 +164,9 @@ test('before an analysis, the results tell the day, and the velocities of each c
   const read = { ...measured, shotAt: null, distanceM: 100, results };
   expect(resultsOf({ runs: [read] })).toContain('</b> · shot · 2026-12-23 · 100 m');
   expect(html).toMatch(
-    /<b>Point 1 · 41 gr<\/b> · 4 fired · group 18\u00a0mm · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/,
+    /<td>Point 1 · 41 gr<\/td><td>4<\/td><td>18\u00a0mm<\/td><td>2700, 2710 fps<\/td><td>N 2 · AVG 2705.*<td>1200 fps</,
   );
-  expect(html).toContain('</b> · group 0.72 MOA');
+  expect(html).toContain('<td>0.72 MOA</td>');
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });
 
@@ -307,7 +307,9 @@ test('each step has its own analysis in the report', async () => {
     reportOf({ ...two, analyses: [first, second], reportKind: 'results' }),
   );
   expect(await press.cutOff(html)).toEqual([]);
-  expect(titlesOf(html).slice(1)).toEqual([1, 2].map((step) => `RAW + CURATED RESULTS · STEP ${step}`));
+  expect(html.match(/RAW \+ CURATED RESULTS · STEP \d/g)).toEqual(
+    [1, 2].map((step) => `RAW + CURATED RESULTS · STEP ${step}`),
+  );
 });
 
 test('a form of a plan that another revision has replaced says so, and charts what is above a maximum by now', async () => {
@@ -334,7 +336,6 @@ test('an audit stands on pages of its own, and goes on where it is long', async 
   expect(html.match(/Evidence: shot-1, shot-2/g)).toHaveLength(60);
   expect(titlesOf(html)).toEqual([
     'RESULTS SUMMARY',
-    'RAW + CURATED RESULTS',
     ...[1, 2, 3, 4].map((i) => `OPTIONAL AI AUDIT (${i} / 4)`),
   ]);
   expect(() => resultsOf({ aiAudits: [auditOf(analysis)] })).toThrow(/^AI audit must belong/);
@@ -403,7 +404,7 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
   const stepId = run.stepId;
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];
   const html = resultsOf({ runs: [moved], dispositions, analyses });
-  expect(html).toMatch(/<b>Point 2 .*?<\/b> · 1 fired · left out: group 36\u00a0mm, 2705 fps/);
+  expect(html).toMatch(/<td>Point 2 [^<]*<\/td><td>1<\/td>.*?<td>group 36\u00a0mm, 2705 fps</);
   const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(html)!;
   expect(
     told

@@ -1,8 +1,8 @@
 import type { DocumentSettings } from '../../../document/local-data';
 import { element, escapeHtml } from '../../../paper/markup';
-import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
+import { block, flowing, headed, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
-import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
+import { measured, numbered, type ReportPage, sharingPages, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import {
   angleBeside,
@@ -35,24 +35,36 @@ import { type CaptureRow, captureRows, pointRows, recordedPoints, STORED_UNITS }
 import { graph } from './graph';
 import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
-import { developmentReport, listPart, recipe, responsibility, textMm } from './report-page';
-import { BODY_MM } from './report-style';
+import {
+  developmentReport,
+  HEADING_MM,
+  heading,
+  listPart,
+  recipe,
+  responsibility,
+  textMm,
+} from './report-page';
+import { BODY_MM, GRAPH_MM } from './report-style';
 import { groupText, twoDecimalText as shown } from './report-texts';
 import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
-export const createDevelopmentResultsHtml = (
+export function createDevelopmentResultsHtml(
   model: DevelopmentReportModel,
   units: DocumentSettings = STORED_UNITS,
-): string =>
-  developmentReport(model, [
-    ...titled('RESULTS SUMMARY', flowing(summaryParts(model, units), BODY_MM.height)),
-    ...historyPages(model, units),
+): string {
+  const pages = [
+    ...section('RESULTS SUMMARY', summaryParts(model, units)),
+    ...captureHistoryPages(model, units),
     ...model.analyses.flatMap((analysis) => analysisPages(model, analysis, units)),
-    ...model.aiAudits.flatMap((audit) =>
-      titled('OPTIONAL AI AUDIT', flowing(auditParts(model, audit, units), BODY_MM.height)),
-    ),
-  ]);
+    ...model.aiAudits.flatMap((audit) => section('OPTIONAL AI AUDIT', auditParts(model, audit, units))),
+  ];
+  return developmentReport(model, sharingPages(pages, { roomMm: BODY_MM.height, headingMm: HEADING_MM }));
+}
+
+/** The next one begins on its page where that has room. */
+const section = (title: string, parts: readonly Part[]): readonly ReportPage[] =>
+  measured(titled(title, flowing(parts, BODY_MM.height)), parts);
 
 function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
   const { runs, analyses, revision, others = [], roundNotes = {} } = model;
@@ -133,27 +145,40 @@ function conditions(run: DevelopmentRun, units: DocumentSettings): string {
  * chronograph may have missed some.
  */
 function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots, result, excludedGroup }) => {
+  const rows = recordedPoints(model, model.runs).map(({ run, name, shots, result, excludedGroup }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
-    const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
-    const listed = (rows: typeof measured) =>
-      withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
+    const velocitiesOf = (some: typeof measured) => some.flatMap(({ shot }) => shot.velocityFps ?? []);
+    const listed = (some: typeof measured) =>
+      some.length > 0 ? withChosenUnits(`${velocitiesOf(some).map(shown).join(', ')} fps`, units) : '';
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
     const uncounted = measured.filter(({ excluded }) => excluded.velocity);
-    const group = groupText(result, units);
-    const leftOut = [excludedGroup && group, uncounted.length > 0 && listed(uncounted)].filter(Boolean);
+    const group = groupText(result, units).replace(/^group /, '');
     const { functionObservations: cycles } = result;
-    const told = [
-      ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
-      ...(group && !excludedGroup ? [group] : []),
-      ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
-      ...(leftOut.length > 0 ? [`left out: ${leftOut.join(', ')}`] : []),
-      ...(cycles.length > 0 ? [toldCycles(cycles)] : []),
-    ];
-    return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
+    return {
+      point: name,
+      run: model.runs.length > 1 ? run.label : '',
+      fired: result.actualShotsFired || '',
+      group: excludedGroup ? '' : group,
+      velocities: listed(counted),
+      statistics: counted.length > 0 ? velocityStatistics(velocitiesOf(counted), units) : '',
+      leftOut: [excludedGroup && group && `group ${group}`, listed(uncounted)].filter(Boolean).join(', '),
+      cycles: cycles.length > 0 ? toldCycles(cycles) : '',
+    };
   });
-  return lines.length > 0
-    ? [listPart(lines, { title: 'SHOTS, GROUPS AND VELOCITIES', box: 'box', columns: 2 })]
+  const known = rows.filter(({ point: _, run: __, ...told }) => Object.values(told).some(Boolean));
+  const columns: TextColumn<(typeof rows)[number]>[] = [
+    { header: 'Point', share: 1.2, text: ({ point }) => point },
+    { header: 'Run', share: 1.2, text: ({ run }) => run },
+    { header: 'Fired', share: 0.5, text: ({ fired }) => fired },
+    { header: 'Group', text: ({ group }) => group },
+    { header: 'Velocities', share: 2, text: ({ velocities }) => velocities },
+    { header: 'Average and spread', share: 2, text: ({ statistics }) => statistics },
+    { header: 'Left out', text: ({ leftOut }) => leftOut },
+    { header: 'Function', text: ({ cycles }) => cycles },
+  ];
+  const shownTable = table(telling(columns, known), known, { none: '' });
+  return known.length > 0
+    ? [headed(heading('SHOTS, GROUPS AND VELOCITIES'), HEADING_MM + 2, shownTable)]
     : [];
 }
 
@@ -278,15 +303,18 @@ const table = <Row>(
 export function captureHistoryPages(
   model: Pick<DevelopmentReportModel, 'revision' | 'others' | 'runs' | 'warnings' | 'roundNotes'>,
   units: DocumentSettings = STORED_UNITS,
-): string[] {
+): readonly ReportPage[] {
   const rows = model.runs.flatMap(pointRows(model)).flatMap(captureRows);
   if (rows.length === 0) return [];
-  const history = table(historyColumns(units), rows, { none: '', mostRows: CAPTURES_A_PAGE });
-  return flowing([history], BODY_MM.height, { below: [note(LEDGER)] });
+  const history = table(telling(historyColumns(units), rows), rows, { none: '', mostRows: CAPTURES_A_PAGE });
+  const below = [note(LEDGER)];
+  const bodies = flowing([history], BODY_MM.height, { below });
+  return measured(numbered('APPEND-ONLY SUMMARY HISTORY', bodies), [history, ...below]);
 }
 
-const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): ReportPage[] =>
-  numbered('APPEND-ONLY SUMMARY HISTORY', captureHistoryPages(model, units));
+/** Without those in which no row says anything. */
+const telling = <Row>(columns: readonly TextColumn<Row>[], rows: readonly Row[]): TextColumn<Row>[] =>
+  columns.filter(({ text }) => rows.some((row) => /[^-/\s]/.test(String(text(row)))));
 
 const averageGroup = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
   `${n} / ${shown(mean)}${onTargetBeside(mean, units)}`;
@@ -341,27 +369,22 @@ function analysisPages(
   const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   const overview = (title: string, metric: 'velocity' | 'group'): ReportPage[] => {
     const drawn = graph(points, metric, units, ofCharges);
-    return drawn ? [{ title: ofStep(title, model, analysis, units), body: above + drawn }] : [];
+    const heightMm = GRAPH_MM + (warning ? textMm(warning, BODY_MM.width, 10) : 0);
+    return drawn ? [{ title: ofStep(title, model, analysis, units), body: above + drawn, heightMm }] : [];
   };
   return [
-    ...titled(
-      ofStep('RAW + CURATED RESULTS', model, analysis, units),
-      flowing(
-        [
-          table(pointColumns(namesIn(model, ofCharges), units), points, {
-            none: 'No results entered.',
-          }),
-          note(FORMULAS, 'FORMULAS AND PROVENANCE'),
-          listPart(
-            analysis.warnings.map((text) => ({
-              text: onTargetInChosenUnits(text, units, ownWords(analysis.pointAnalyses)),
-            })),
-            { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
-          ),
-        ],
-        BODY_MM.height,
+    ...section(ofStep('RAW + CURATED RESULTS', model, analysis, units), [
+      table(pointColumns(namesIn(model, ofCharges), units), points, {
+        none: 'No results entered.',
+      }),
+      note(FORMULAS, 'FORMULAS AND PROVENANCE'),
+      listPart(
+        analysis.warnings.map((text) => ({
+          text: onTargetInChosenUnits(text, units, ownWords(analysis.pointAnalyses)),
+        })),
+        { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
       ),
-    ),
+    ]),
     ...overview('VELOCITY OVERVIEW', 'velocity'),
     ...overview('GROUP-SIZE OVERVIEW', 'group'),
   ];

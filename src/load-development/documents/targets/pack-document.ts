@@ -83,6 +83,7 @@ export function createDevelopmentTargetHtml(
       const instance = printInstances.find(({ assignmentId }) => assignmentId === assignment.id);
       if (!instance) throw new Error('Development target print mapping is incomplete.');
       const { id, qrPayload } = instance;
+      const { boxCode, warning, noted } = assignment;
       return targetCell(pack, {
         marks: { 'assignment-id': assignment.id, 'print-instance-id': id, 'qr-payload': qrPayload },
         place,
@@ -90,7 +91,7 @@ export function createDevelopmentTargetHtml(
         header: cellHeader(pack, assignment, instance, place),
         code: qrCode(qrPayload, [place.right - CODE_MM, place.area.bottom - CODE_MM]),
         notes,
-        noted: assignment.warning && assignment.noted,
+        rounds: [boxCode && `BOX ${boxCode}`, warning && noted].filter(Boolean).join(' · '),
       });
     },
     header(page, pageCount) {

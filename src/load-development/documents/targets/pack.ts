@@ -5,6 +5,7 @@ import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentBatch, DevelopmentRun } from '../../model/records/run-types';
 import { batchesOfRun, roundsToFire } from '../../model/runs/reload-batches';
+import { codeOnBox } from '../../model/runs/taken-over';
 import { type Instant, isoTime } from '../../model/values/creation';
 import { fingerprinted, isIntact } from '../../model/values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
@@ -27,6 +28,8 @@ export interface DevelopmentTargetAssignment extends RunScope, CellTexts {
   readonly testPointLabel: string;
   readonly plannedShots: number;
   readonly notes: string;
+  /** What stands on the box whose rounds are for it. Packs of older releases have none. */
+  readonly boxCode?: string;
 }
 
 /** One cell on one sheet of paper: no other one has its code. */
@@ -120,12 +123,9 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const printBatchId = createDevelopmentId('target_batch', randomSource);
   const textsOf = cellTexts(revision, step, entry, run.results);
   const boxes = batchesOfRun(entry.boxes ?? [], run);
-  const loadedFor = (pointId: string) => {
-    const box = boxes.find(({ testPointId }) => testPointId === pointId);
-    return box && roundsToFire(box);
-  };
   const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
     const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
+    const box = boxes.find(({ testPointId }) => testPointId === point.id);
     return {
       id: known?.id ?? createDevelopmentId('target_assignment', randomSource),
       ...scope,
@@ -133,8 +133,9 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
       testPointId: point.id,
       testPointLabel: point.label,
       plannedShots:
-        loadedFor(point.id) ?? run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
+        (box && roundsToFire(box)) ?? run.intendedSampleCountsByTestPoint[point.id] ?? point.shotsPlanned,
       notes: point.notes,
+      ...(box && { boxCode: codeOnBox(box, entry.boxes!) }),
       ...textsOf(point),
     };
   });

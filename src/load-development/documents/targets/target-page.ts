@@ -179,18 +179,19 @@ function refusal(
 }
 
 const BLANK = '_'.repeat(10);
+/** What is measured on the paper stands on the left, what a chronograph tells on the right: a group has an extreme spread, too. */
 const RESULTS = [
   ['GROUP', 'AVG V'],
-  ['ES', 'SD'],
   // Some rules go by where a group lies, and nobody measures that once the target is gone.
-  ['X RIGHT', 'Y HIGH'],
+  ['X RIGHT', 'ES'],
+  ['Y HIGH', 'SD'],
 ];
 const RESULT_LINE_MM = 3.1;
 const RESULTS_MM = RESULTS.length * RESULT_LINE_MM;
-const NOTED = { sizePt: 7, look: 'strong' };
+const ROUNDS = { sizePt: 7, look: 'strong' };
 
-/** For the pencil on the range. What was noted of the rounds stands beneath it, where a warning has its place above. */
-function results({ left, right, area }: CellPlace, notes: string, noted: string): string {
+/** For the pencil on the range, and beneath that which rounds these are. */
+function results({ left, right, area }: CellPlace, notes: string, rounds: string): string {
   const column = (right - left) / 2;
   const blanks = RESULTS.flatMap((names, row) =>
     names.map((name, i) =>
@@ -205,7 +206,8 @@ function results({ left, right, area }: CellPlace, notes: string, noted: string)
     line([left, area.bottom], [right, area.bottom], 'rule'),
     ...blanks,
     fittedText(notes, [left, area.bottom + RESULTS_MM + 3.2], { sizePt: 6, widthMm: right - left }),
-    noted && fittedText(noted, [left, area.bottom + RESULTS_MM + 6.5], { ...NOTED, widthMm: right - left }),
+    rounds &&
+      fittedText(rounds, [left, area.bottom + RESULTS_MM + 6.5], { ...ROUNDS, widthMm: right - left }),
   ].join('');
 }
 
@@ -219,7 +221,8 @@ interface TargetCell {
   /** Beside the mark. */
   code?: string;
   notes: string;
-  noted?: string;
+  /** Their box, and what was noted of them where a warning has that place above. */
+  rounds?: string;
 }
 
 const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
@@ -227,7 +230,7 @@ const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
 
 export const targetCell = (
   set: TargetSheetSet,
-  { marks, place, texts, header, code = '', notes, noted = '' }: TargetCell,
+  { marks, place, texts, header, code = '', notes, rounds = '' }: TargetCell,
 ): string =>
   element(
     'g',
@@ -238,7 +241,7 @@ export const targetCell = (
     header,
     texts.danger ? refusal(set, place, texts) : target(set, place),
     code,
-    results(place, notes, noted),
+    results(place, notes, rounds),
   );
 
 /**

@@ -9,6 +9,7 @@ import { choicesOf, choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMea
 import { type DevelopmentTargetDensity, developmentTargetLabelFit, tooLongForTargets } from './geometry';
 import { createOfflinePlanTargetSet } from './offline-set';
 import { createDevelopmentTargetPack, resolveDevelopmentTargetPayload } from './pack';
+import { createDevelopmentTargetHtml } from './pack-document';
 import { assertLinkedTargetArtifactForRun, packOfRun } from './pack-manifest';
 import {
   DEFAULT_DEVELOPMENT_TARGET_SETTINGS,
@@ -106,15 +107,20 @@ test('what a pack was printed by can be chosen again', () => {
   }
 });
 
-test('a target says how many rounds its box holds, and how many are planned while that isn’t known', () => {
+test('a target names its box, and says how many rounds that holds, or how many are planned while nobody knows', () => {
   const [first, second, ...others] = createDevelopmentReloadBatches({ revision: plan.revision, run });
   const boxes = [
     confirmDevelopmentReloadBatch({ batch: first!, actualRoundsLoaded: 4 }),
     confirmDevelopmentReloadBatch({ batch: second!, actualRoundsLoaded: 6 }),
     ...others,
   ];
-  const { assignments } = createDevelopmentTargetPack({ ...plan, run, boxes, density: 6 });
+  const pack = createDevelopmentTargetPack({ ...plan, run, boxes, density: 6 });
+  const { assignments } = pack;
   expect(assignments.map(({ plannedShots }) => plannedShots)).toEqual([4, 6, 5, 5, 5, 5, 5]);
+  const html = createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri: 'data:image/png;base64,AAAA' });
+  expect([...html.matchAll(/>BOX ([^<]+)</g)].map(([, code]) => code)).toEqual(
+    boxes.map(({ batchCode }) => batchCode),
+  );
 });
 
 test('a scanned code leads to its point, or says why it doesn’t', () => {

@@ -37,8 +37,10 @@ interface Other {
   own: string;
   /** Where that is another powder, and surely which. */
   powder?: string;
-  /** Another bullet. */
+  /** Another bullet, as it is told. */
   bullet?: string;
+  /** Where it is surely which. */
+  meantBullet?: Bullet;
   /** Whichever it may mean. */
   recipes: Recipe[];
 }
@@ -115,8 +117,9 @@ function otherBulletNamed(words: string, { recipe, publishedCharges, bullets = [
   });
   if (!shown || !meant) return [];
   const [one, ...more] = meant;
-  const bullet = one && more.length === 0 ? bulletWithWeight(one) : shown;
-  return [{ shown, own: bulletWithWeight(recipe), bullet, recipes: meant.map(withBullet) }];
+  const meantBullet = one && more.length === 0 ? one : undefined;
+  const bullet = meantBullet ? bulletWithWeight(meantBullet) : shown;
+  return [{ shown, own: bulletWithWeight(recipe), bullet, meantBullet, recipes: meant.map(withBullet) }];
 }
 
 /** What counts for such a recipe, and whether it was published for that itself; undefined where nobody has told it. */
@@ -148,7 +151,7 @@ export function tooMuchOfNamed(
   words: string,
   grains: number,
   of: Beside,
-): (Most & Pick<Other, 'shown' | 'own' | 'powder' | 'bullet'>) | undefined {
+): (Most & Omit<Other, 'recipes'>) | undefined {
   const { rifleId, cartridge } = of.recipe;
   const publishedCharges = of.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
   if (grains <= 0 || publishedCharges.length === 0 || !/\p{L}|\d\d/u.test(words)) return undefined;

@@ -56,6 +56,8 @@ export const distinctPowders = (powders: readonly KnownPowder[]): string[] =>
 export const anotherPowderQuestion = (name: string, powders: readonly string[]): string =>
   another(name, listed(distinctPowders(powders.map((powder) => ({ powder }))).map(quoted)));
 
+export const ANOTHER_POWDER = 'YES, ANOTHER POWDER';
+
 /** Asks which powder a name means that may be one of these. */
 export function powderQuestion(name: string, powders: readonly KnownPowder[]) {
   const distinct = byPowder(powders);
@@ -75,7 +77,7 @@ export function powderQuestion(name: string, powders: readonly KnownPowder[]) {
           ...apart(distinct.filter(([other]) => powderKinship(other, powder) === 'other')),
         ],
       })),
-      { label: 'YES, ANOTHER POWDER', keeps: apart(distinct) },
+      { label: ANOTHER_POWDER, keeps: apart(distinct) },
     ],
   } satisfies Doubt;
 }

@@ -268,6 +268,18 @@ test('whoever called a nickname another powder reads that beside a new charge, a
   expect(askedIn(back).inFile).toMatch(/^43 gr exceeds the published maximum of 40 gr/);
 });
 
+test('nobody reads that they called two powders two, once each has a maximum of its own', () => {
+  const plans = [plan('Torrente 40', 41.5), plan('Nervion 5', 39.5)];
+  const asked = askedIn(account([plans[1]!], loadOf('Torrente 40', 41.4)));
+  const { loads, publishedCharges, confirmedChanges } = account(
+    plans,
+    loadOf('Torrente 40', 41.4),
+    answered(asked, 'YES'),
+  );
+  const known = { ...knownCharge(loads[0], publishedCharges), answers: confirmedChanges };
+  expect([saidToBeOther(41.4, known), confirmedChanges.length > 0]).toEqual([[], true]);
+});
+
 test('a powder is offered once, whatever else its owner has called it', () => {
   const plans = [plan('red tin', 41), plan('H4350', 41.5), plan('N160', 42)];
   const { keeps } = powderQuestion('red tin', [{ powder: 'H4350' }]).answers[0]!;

@@ -105,7 +105,9 @@ export function maximumDoubt(
   const slip = chargeDoubt(grains, valuesOfLoad({ ...recipe }));
   if (slip) return slip;
   const held = ofBook(recipe, published).filter((said) => isAboveMaximum(grains, said.mostGrains));
-  const isOwn = isOfThese(recipe);
+  // What is corrected is corrected by each of its names.
+  const lines = linesFor(recipe, published).map(({ planId }) => planId);
+  const isOwn = ({ planId }: PublishedCharge) => lines.includes(planId);
   // For which cartridge one was looked up is asked about at the load.
   const isInDoubt = isLineInDoubt(recipe.rifleId, recipe.cartridge);
   const other = lowest(held.filter((said) => !isOwn(said) && !isInDoubt(said)));
@@ -113,7 +115,7 @@ export function maximumDoubt(
     const said = saidWords({ ...other, otherCartridge: other.cartridge });
     return { message: `${said} That may be the same, and goes on to hold for these, too.` };
   }
-  const hasOwn = ofBook(recipe, published).some(isOwn);
+  const hasOwn = lines.length > 0;
   const before = lowest(hasOwn ? held : takenBack(recipe, statedMaxima));
   const question = `Does your book give ${weighed(grains)} for ${maximumIsFor(recipe)}?`;
   if (before && isAboveMaximum(grains, before.mostGrains)) {

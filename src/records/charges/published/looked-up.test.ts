@@ -14,7 +14,7 @@ import { comparisonOf, loadNotice } from '../load-notices';
 import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
 import { saidToBeOne } from '../said-to-be-one';
-import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
+import { maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
 import { answersLookedUp } from './looked-up';
 import { lineOf, statementOf } from './statement-of';
 
@@ -251,6 +251,12 @@ test('what is one by two names has one maximum', () => {
   // Whoever corrects it has read it by the name of today.
   const corrected = entered(one, 'a', 42);
   expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
+  // More takes the place of that, whichever name it is told by: nothing of it goes on to hold.
+  for (const document of [one, corrected]) {
+    const doubt = maximumDoubt(43.5, document.loads[0]!, document);
+    expect(doubt?.message).toMatch(/^Until now, 4[23] gr was the most\./);
+    expect(bookAt(entered(document, 'a', 43.5), 'a')).toBe(43.5);
+  }
 });
 
 test('the lowest maximum of one powder holds by each name of which its owner has said that it means the same', () => {

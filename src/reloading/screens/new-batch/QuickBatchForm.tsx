@@ -6,6 +6,8 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { loadMadeSo } from '../../../records/charges/beside-own-loads';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
+import type { Bullet } from '../../../records/parts/bullet-names';
+import { bulletOf } from '../../../records/parts/surely-called';
 import type { LoadProfile } from '../../../records/record-types';
 import { withLinesNoted } from '../../../records/rounds/noted-lines';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
@@ -18,7 +20,8 @@ import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { useEvent } from '../../../ui/use-event';
-import { asHeldNow, otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
+import { AS_IT_IS_NOW, AS_IT_WAS, recipeThen } from '../../batch/recipe-then';
+import { asHeldNow, otherRecipeNotice, recipeOf, type SeenRecipe } from '../../batch/seen-recipe';
 import {
   type BegunQuickForm,
   begunQuickForms,
@@ -38,6 +41,7 @@ import {
   quickBatchRefusal,
   twinOfQuick,
 } from '../../book/quick-batch';
+import { otherLoadDoubt } from '../../editor/other-load';
 import { createReloading } from '../../reloading';
 import { LoadInWords } from '../LoadInWords';
 import { useKnownForBatch } from '../use-known-for-batch';
@@ -109,6 +113,20 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     loadMadeSo(readNumber(texts.charge) ?? 0, texts.powder, seenLoad, loads),
   );
   const nameOfMade = useDocument((document) => (madeBy ? loadBesideOthers(document, madeBy.id) : ''));
+  // Somebody may type on before they answer a question: what is typed by then goes along.
+  /** What was typed is of another load. */
+  const moveTo = useEvent((other: LoadProfile) => {
+    const ports = { document: documents.latest(), dialogs: platform.dialogs };
+    settleQuickMove(other, { name, loadId: load.id, typed, held }, ports, ({ typed, ...beside }) => {
+      unsaved.keep(nextQuickForm(unsaved, other.id), { ...typed, ...beside, loadId: other.id });
+      unsaved.keep(name, null);
+      setBegun({ name, loadId: load.id, typed: {} });
+      beginQuickBatch(other.id);
+    });
+  });
+  const takeBullet = useEvent((bullet: Bullet) =>
+    keep({ typed, held: { ...held, recipe: { ...recipe, ...bulletOf(bullet) }, compared }, moved }),
+  );
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
@@ -117,13 +135,15 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     subject: knownOfQuick(known, texts, {
       ...{ asLoad: ofLoad, moved, twin, twinsLoad },
       madeBy: madeBy && { name: nameOfMade, move: () => moveTo(madeBy) },
+      otherLoadIn: (at) => otherLoadDoubt({ ...texts, loadId: load.id }, at, documents.latest(), moveTo),
+      takeBullet,
     }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
       keep({
         typed: { ...typed, [key]: text },
-        held: { recipe, compared },
+        held: { recipe, compared, saidOfDay: held?.saidOfDay },
         moved: { ...moved, [key]: undefined },
       }),
   });
@@ -136,7 +156,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   }
   function takeNow() {
     const { charge: _, powder: __, ...others } = typed;
-    keep({ typed: others, held: { recipe: now, compared: now } });
+    keep({ typed: others, held: { recipe: now, compared: now, saidOfDay: texts.date } });
   }
   function goOnWith(form: BegunQuickForm) {
     if (form.loadId === load.id) onGoOn(form.name);
@@ -144,16 +164,6 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
       showQuickFormFirst(unsaved, form);
       beginQuickBatch(form.loadId);
     }
-  }
-  /** What was typed is of another load. */
-  function moveTo(other: LoadProfile) {
-    const ports = { document: documents.latest(), dialogs: platform.dialogs };
-    settleQuickMove(other, { name, loadId: load.id, typed, held }, ports, ({ typed, ...beside }) => {
-      unsaved.keep(nextQuickForm(unsaved, other.id), { ...typed, ...beside, loadId: other.id });
-      unsaved.keep(name, null);
-      setBegun({ name, loadId: load.id, typed: {} });
-      beginQuickBatch(other.id);
-    });
   }
   function takeAlong(form: BegunQuickForm) {
     const ports = { document: documents.latest(), dialogs: platform.dialogs };
@@ -173,19 +183,32 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const { powderChargeGrains } = typed.charge ? now : recipe;
   const isOther = held && otherRecipeNotice({ ...held, recipe: { ...held.recipe, powderChargeGrains } }, now);
   const otherRecipe = isOther && otherRecipeNotice(held, now);
+  const typedParts = [
+    ...(typed.powder === undefined ? [] : (['powder'] as const)),
+    ...(typed.charge === undefined ? [] : (['powderChargeGrains'] as const)),
+  ];
+  const ofDay = held?.saidOfDay === texts.date ? undefined : recipeThen(recipe, load, texts.date, typedParts);
+  const sayOfDay = (said: SeenRecipe) =>
+    keep({ typed, held: { recipe: said, compared, saidOfDay: texts.date }, moved });
   const bar = otherRecipe
     ? {
         error: otherRecipe,
         save: {
           label: 'KEEP MINE',
-          onPress: () => keep({ typed, held: { recipe, compared: now }, moved }),
+          onPress: () => keep({ typed, held: { recipe, compared: now, saidOfDay: texts.date }, moved }),
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
-    : {
-        save: { label: 'SAVE QUICK BASIC BATCH', onPress: save },
-        cancel: isBlank ? undefined : { label: 'ANOTHER BATCH', onPress: onBegin },
-      };
+    : ofDay
+      ? {
+          error: ofDay.message,
+          save: { label: AS_IT_WAS, onPress: () => sayOfDay(ofDay.then) },
+          cancel: { label: AS_IT_IS_NOW, onPress: () => sayOfDay(recipe) },
+        }
+      : {
+          save: { label: 'SAVE QUICK BASIC BATCH', onPress: save },
+          cancel: isBlank ? undefined : { label: 'ANOTHER BATCH', onPress: onBegin },
+        };
   return (
     <Form bar={bar} form={form}>
       <View style={cardStyles.recordCard}>

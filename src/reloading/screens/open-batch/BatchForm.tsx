@@ -11,6 +11,7 @@ import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../..
 import { keysToEnter } from '../../../ui/form/fields';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
+import { AS_IT_IS_NOW, AS_IT_WAS } from '../../batch/recipe-then';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { findBatchRow, findRecordBatch } from '../../batch/stored-batches';
 import { nameOfBatch } from '../../book/card-texts';
@@ -193,6 +194,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const held = useStore(editor, (state) => state.held);
   const load = useDocument(({ loads }) => loads.find((each) => each.id === editor.getState().batch.loadId));
   const otherRecipe = held && load ? otherRecipeNotice(held, recipeOf(load)) : '';
+  const ofDay = useStore(editor, () => editor.recipeThen()?.message);
   const { dirty, conflict, saving, error } = useStore(
     editor,
     useShallow(({ save }) => save),
@@ -266,6 +268,13 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       cancel: isNew
         ? { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) }
         : { label: 'TAKE THE NEW', onPress: editor.takeRecipe },
+    };
+  }
+  if (ofDay) {
+    return {
+      error: ofDay,
+      save: { label: AS_IT_WAS, onPress: () => editor.sayOfDay(true) },
+      cancel: { label: AS_IT_IS_NOW, onPress: () => editor.sayOfDay(false) },
     };
   }
   return {
