@@ -29,6 +29,8 @@ const OF_43 = 'At 43 gr Rotpulver 3 you wrote: “stiff bolt”';
 
 test.each<[what: string, changes: Partial<LoadProfile>[], told: string]>([
   ['a charge was changed', [MORE], OF_43],
+  // Keyboards put a space behind each word.
+  ['a charge was changed, and a space stands behind the note', [{ notes: 'stiff bolt ' }, MORE], OF_43],
   ['something else was noted since', [MORE, { notes: 'stiff bolt\nfine' }], `${OF_43}\nfine`],
   ['a line was added to', [MORE, { notes: 'stiff bolt!' }], OF_43.replace('bolt', 'bolt!')],
   ['less powder did so, too', [LESS, { notes: 'stiff bolt, still so' }], 'stiff bolt, still so'],

@@ -57,13 +57,16 @@ export const notedOfOthers = (load: Noted): NotedLine[] =>
 /** A load's notes as its owner reads them again, with the rounds of which it has said something else since. */
 export function toldNotes(load: Noted): string {
   const others = new Map(notedOfOthers(load).map((each) => [each.line, each]));
-  return ownNote(textOf(load.notes))
+  return textOf(load.notes)
     .split('\n')
-    .map((line) => {
+    .flatMap((line) => {
+      const own = ownNote(line);
+      if (!own && line.trim()) return [];
       const then = others.get(line);
-      return then ? writtenOf(formerRoundText(then, load), [line], !!load.cameFrom) : line;
+      return then ? writtenOf(formerRoundText(then, load), [own], !!load.cameFrom) : own;
     })
-    .join('\n');
+    .join('\n')
+    .trim();
 }
 
 /** What a line was before this edit: somebody may only have added to it, or shortened it. */
