@@ -5,12 +5,14 @@ import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
 import type { LoadProfile } from '../records/record-types';
+import { withZeroDistance } from '../records/rifle/rifle-change';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
+import { effectiveObservationForShot, isShotWithOthers } from './ledger/shot-results';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
 import { missAfterFit } from './proposals/miss-after-fit';
@@ -21,13 +23,12 @@ import { orderQuestion, orderToShoot, type RangeDayPlanRow } from './range-day/d
 import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
-import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { asFiredWithNamed } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
-import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
-import { areOthers, formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
+import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
+import { formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
@@ -35,8 +36,8 @@ import { createResultRequests } from './shots/entry/result-requests';
 import { sameShotsQuestion } from './shots/entry/same-shots-question';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
+import { type SettledResult, settleResult, settleScope } from './shots/entry/settle-result';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
-import { windQuestion } from './shots/entry/side-wind';
 import { openTwice } from './shots/flight-ledger';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
@@ -48,6 +49,10 @@ const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
   dopeRecords: withSavedResult(document.dopeRecords, saved),
 });
+
+/** The same of a shot that was noted anew, with what it had hit. */
+const withResultNoted = (document: LocalData, noted: NotedWithResult): LocalData =>
+  [noted, noted.result ?? []].flat().reduce(withResult, document);
 
 /** What follows from a result. Whoever reads there that it went to the wrong side corrects it at once. */
 function withWhatFollows(
@@ -126,7 +131,7 @@ export function createCalibration(core: Core) {
     });
   }
 
-  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of. */
+  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of, or where its turrets stood. */
   function storeResult(
     shotEventId: string,
     entries: ResultEntries,
@@ -164,7 +169,29 @@ export function createCalibration(core: Core) {
     return saved !== null;
   }
 
-  /** What only the shooter knows of a result once it is saved, also of one that came from a photo. */
+  /** A photo knows nothing of turret and scope: what its group says against them is asked once that is saved. */
+  function askOfPhotoResult(before: LocalData, shotEventId: string): void {
+    const { calibration } = documents.latest();
+    const result = effectiveObservationForShot(calibration, shotEventId);
+    const shot = findShot(calibration, shotEventId);
+    if (!result || isShotWithOthers(result) || !shot || turretTests(before).has(shot.targetId)) {
+      askOfResult(before, shotEventId);
+      return;
+    }
+    const leftOpen = { label: 'NOT SURE', onPress: () => askOfResult(before, shotEventId) };
+    settleScope(dialogs, before, shot, result, leftOpen, ({ dial: actualInitialDial, zeroDistanceM }) => {
+      if (zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
+      const noted =
+        actualInitialDial &&
+        steps.take(
+          (ledger, { at }) => noteWithResult(ledger, shotEventId, { actualInitialDial }, at),
+          withResultNoted,
+        );
+      askOfResult(before, noted?.shotEventId ?? shotEventId);
+    });
+  }
+
+  /** What only the shooter knows of a result once it is saved. */
   function askOfResult(before: LocalData, shotEventId: string): void {
     const isOfThis = ({ first, again }: EnteredTwice) =>
       [first, again].some(({ shot }) => shot.id === shotEventId);
@@ -244,24 +271,13 @@ export function createCalibration(core: Core) {
       }
       const entries = anew ? { ...typed, ...OF_ITS_LOAD } : typed;
       const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
-      const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
-      const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
-      const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
-      const save = (wasCalm?: boolean) => {
-        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, anew?.shot)) then();
+      const save = ({ dial, zeroDistanceM, wasCalm }: SettledResult) => {
+        if (shot && zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
+        const fired = shot && dial ? { ...shot, actualInitialDial: dial } : anew?.shot;
+        if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, fired)) then();
       };
-      const settleWind = () => {
-        if (wind) {
-          ask(
-            dialogs,
-            wind,
-            () => save(true),
-            () => save(),
-          );
-        } else save();
-      };
-      if (aim) ask(dialogs, aim, settleWind);
-      else settleWind();
+      if (shot) settleResult(dialogs, document, shot, entries, save);
+      else save({});
     },
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored, or `keepResult` for whoever records it again. */
@@ -291,13 +307,10 @@ export function createCalibration(core: Core) {
 
     /** Gives how the shot is known from then on; null where nothing was stored. */
     noteBesidePlan: (shotEventId: string) =>
-      steps.take(
-        (ledger, { at }) => noteBesidePlan(ledger, shotEventId, at),
-        (document, noted) => [noted, noted.result ?? []].flat().reduce(withResult, document),
-      ),
+      steps.take((ledger, { at }) => noteBesidePlan(ledger, shotEventId, at), withResultNoted),
 
     endCalibration,
-    askOfResult,
+    askOfPhotoResult,
     askIfSame: (twice: EnteredTwice) => askIfSame(twice),
 
     /** `then` follows once the decision is stored. */

@@ -11,6 +11,7 @@ import {
 import { isStanding, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero/zero-texts';
 import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
+import { askZeroedWhere } from '../calibration/shots/zero/zeroed-where';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
@@ -18,9 +19,10 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import type { FormRequest } from '../records/form-requests';
 import { scopePartOf } from '../records/rifle/mounted';
-import { withOwnScopes } from '../records/rifle/rifle-change';
+import { withOwnScopes, withZeroDistance } from '../records/rifle/rifle-change';
 import { isNearlyAt } from '../shared/near';
 import { dayText, nowMs } from '../shared/times';
+import { distanceText } from '../shared/units';
 import { listed } from '../shared/words';
 
 type Asker = Pick<Core, 'documents' | 'platform'>;
@@ -102,10 +104,18 @@ function askOfZero(core: Asker): void {
   const hasResults = hasResultsSinceZeroed(document, solution);
   const dialogs = dialogsInChosenUnits(core);
   const keep = (isNew: boolean) => () => {
-    const save = (since?: string) =>
-      documents.update((now) => withWordOnZero(now, solution, isNew, { since }));
-    if (isNew) askZeroedSince(dialogs, documents.latest(), solution, save);
-    else save();
+    if (!isNew) {
+      documents.update((now) => withWordOnZero(now, solution, false));
+      return;
+    }
+    askZeroedWhere(dialogs, documents.latest(), solution, (distanceM) => {
+      const zeroed = { ...solution, inputs: { ...solution.inputs, zeroDistanceM: distanceM } };
+      const atDistance =
+        distanceM === zeroDistanceM ? undefined : withZeroDistance(solution.rifleId, distanceM);
+      askZeroedSince(dialogs, documents.latest(), zeroed, (since) =>
+        documents.update((now) => withWordOnZero(atDistance?.(now) ?? now, zeroed, true, { since })),
+      );
+    });
   };
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
@@ -146,7 +156,7 @@ function askOfZero(core: Asker): void {
     );
   }
   dialogs.show({
-    title: `Does ${loadNameIn(document, solution)} hit at the zero?`,
+    title: `Does ${loadNameIn(document, solution)} hit at the ${distanceText(zeroDistanceM, document.settings)} zero?`,
     message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM, hasResults)}`,
     dismissable: true,
     buttons,

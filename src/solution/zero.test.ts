@@ -1483,11 +1483,15 @@ test.each([
   expect(besideClicks(MATCH)[0]).toMatch(told);
 });
 
-test('what was changed before a hit is no reason to doubt it', () => {
+test.each([
+  [[100]],
+  // By the next zero, the second one misses.
+  [[100, 150]],
+])('what was changed before hits at %j m is no reason to doubt them', (distancesM) => {
   const { besideClicks, shoot, edit } = withTwoLoads({}, [MATCH]);
   edit({ scope: 'Long scope' });
   edit({ scope: 'Other scope' });
-  shoot(MATCH, 100, '0');
+  for (const distanceM of distancesM) shoot(MATCH, distanceM, '0');
   edit({ zeroDistanceM: 150 });
   expect(besideClicks(MATCH)[0]).toMatch(/Since then, the zero was changed from 100 m\.$/);
 });

@@ -12,6 +12,7 @@ import { createPhones } from './range/phones';
 import { anglesOf, createPhysics, MOST_FASTER_FPS } from './range/physics';
 import { createScope } from './range/scopes';
 import { createShooter } from './range/shooter';
+import { createTurrets } from './range/turrets';
 import { untruthOf, untruthOfVelocity } from './range/verdict';
 
 const STEPS = 14;
@@ -35,6 +36,7 @@ const WAYS = [
   'two shooters',
   'misjudged winds',
   'mountains',
+  'forgotten turrets',
 ] as const;
 const HOUR_MS = 3_600_000;
 
@@ -65,7 +67,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const hasSecondPhone = way === 'two shooters' || chance(0.4);
   const isSteady = chance(0.5);
   const tell = (what: string) => void story.push(`${hasSecondPhone ? `${phones.name()}: ` : ''}${what}`);
-  const shooter = createShooter(world, physics, phones, memory, tell);
+  const turrets = createTurrets(world, phones, way === 'forgotten turrets');
+  const shooter = createShooter(world, physics, phones, memory, turrets, tell);
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);

@@ -34,21 +34,21 @@ export function lastOfDay(
   );
 }
 
+/** Also one that is noted with another load was calculated once. */
+const isOneShot = (one: UsedSolutionShotEvent, other: UsedSolutionShotEvent): boolean =>
+  one.usedAt === other.usedAt &&
+  one.snapshot.calculation.calculatedAt === other.snapshot.calculation.calculatedAt;
+
 /**
- * How a shot stands there once more that is no mistake but for its sheet, plan or load: with the sheet that its photo showed, beside its
- * Range Day, or with the load that was fired.
+ * How a shot stands there once more that is no mistake but for its sheet, plan, load or dial: with the sheet that its photo showed, beside its
+ * Range Day, with the load that was fired, or with the dial that was set.
  */
 export const notedAnew = (
   ledger: CalibrationLedger,
-  { id, usedAt, sequence, snapshot }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
 ): UsedSolutionShotEvent | undefined =>
-  isMistake(ledger, id)
-    ? ledger.shotEvents.find(
-        (later) =>
-          later.usedAt === usedAt &&
-          later.snapshot.calculation.calculatedAt === snapshot.calculation.calculatedAt &&
-          later.sequence > sequence,
-      )
+  isMistake(ledger, shot.id)
+    ? ledger.shotEvents.find((later) => isOneShot(later, shot) && later.sequence > shot.sequence)
     : undefined;
 
 /** The same shot as it is known by now, however often it was noted anew. */
@@ -56,6 +56,20 @@ export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent
   const anew = notedAnew(ledger, shot);
   return anew ? notedLast(ledger, anew) : shot;
 }
+
+/** Whether its turrets stood elsewhere than its shooter had first said. */
+export const hadForgottenDial = (
+  { shotEvents }: Pick<CalibrationLedger, 'shotEvents'>,
+  shot: UsedSolutionShotEvent,
+): boolean =>
+  shotEvents.some(
+    (first) =>
+      isOneShot(first, shot) &&
+      first.sequence < shot.sequence &&
+      (['elevationClicks', 'windClicks'] as const).some(
+        (turret) => first.actualInitialDial[turret] !== shot.actualInitialDial[turret],
+      ),
+  );
 
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),

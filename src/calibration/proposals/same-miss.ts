@@ -3,9 +3,9 @@ import { missedBesideLiftRad } from '../../ballistics/crosswind-lift';
 import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import { TELLING_SHOTS } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
-import { mountedOn } from '../../records/rifle/mounted';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { shotCountOf } from '../shots/learned/told-miss';
+import { sightingThen } from '../shots/scope/sighting';
 import { togetherAtZero, zeroResults } from '../shots/zero/zero-results';
 
 /** A day without a candidate never gets one, and its blind shot would wait for ever. */
@@ -41,13 +41,9 @@ export function sameMissText(
 }
 
 /** 0 where its last group there missed. */
-function shotsThatHitAtZero(
-  ledger: CalibrationLedger,
-  { rifle, load, calculation }: UsedSolutionShotEvent['snapshot'],
-): number {
-  const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
-  const ofLoad = zeroResults(ledger, rifle.id, sighting).filter(
-    ({ shot }) => shot.snapshot.load.id === load.id,
+function shotsThatHitAtZero(ledger: CalibrationLedger, snapshot: UsedSolutionShotEvent['snapshot']): number {
+  const ofLoad = zeroResults(ledger, snapshot.rifle.id, sightingThen(snapshot)).filter(
+    ({ shot }) => shot.snapshot.load.id === snapshot.load.id,
   );
   const seen = togetherAtZero(ofLoad);
   return seen && isHitAtZero(seen.missingClicks)

@@ -403,22 +403,54 @@ test('a slip in a result is corrected, while what was begun for another shot wai
     fire(400);
     fire(300);
   });
-  type('Impact vertical', '+25');
+  type('Impact vertical', '+15');
   save();
   time.pass(1000);
   type('Impact vertical', '+7');
   press('CORRECT RESULT, 300 m');
-  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
-  type('Impact vertical', '2.5');
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('15');
+  type('Impact vertical', '1.5');
   screen.getByText(/^UNSAVED CORRECTION/);
   save();
-  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 1.5 }]);
   press(
     'Show Observed evidence and exact used solution. Where your shots hit · 2 · latest 300 m · MEASURED IMPACT',
   );
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
 });
+
+// 300 m asks for 19 UP, which are 13.8 cm at 100 m.
+test.each([
+  ['at 0', [], 300, '-41', 'IT STOOD AT 0', /^So the calculated clicks were those to dial: 19\sUP\./],
+  [
+    'at the dial before',
+    [300],
+    100,
+    '+13.8',
+    'IT STOOD AT 19 UP',
+    /^So the calculated clicks were those to dial: 0\./,
+  ],
+])(
+  'a turret that was forgotten %s moves no clicks: the shot is kept with the dial that was set, and its result with it',
+  (_, before, distanceM, impactVertical, set, told) => {
+    const { core, elsewhere, lastDialog, answer } = openPage();
+    const { snapshot } = elsewhere(({ fire, enterResult }) => {
+      for (const atM of before) enterResult(fire(atM), { impactVertical: '0' });
+      return fire(distanceM);
+    });
+    type('Impact vertical', impactVertical);
+    save();
+    expect(core.documents.latest().calibration.dopeObservations).toHaveLength(before.length);
+    answer(set);
+    expect(lastDialog()?.message).toMatch(told);
+    const document = core.documents.latest();
+    expect(learnedMisses(document, snapshot.calculation)).toEqual([]);
+    expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe(distanceM === 100 ? 'hits' : undefined);
+    fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
+    screen.getByText(/^The turrets stood at .*: this shot stands here once more/);
+  },
+);
 
 test('whoever corrects a result that was corrected elsewhere meanwhile reads that one, and may save theirs over it', () => {
   const { core, elsewhere, time, answer, lastDialog, reopen } = openPage();
@@ -1234,6 +1266,27 @@ test('a photo of a group beside the aim says of the scope what its shooter has s
   await finalize();
   await act(async () => answer('NO, IT WAS CALM'));
   expect(beside()).toMatch(/^To zero the scope with this load, turn it to 0 \/ \d+ RIGHT/);
+});
+
+test('a photo of a group that a forgotten turret sent high asks about that, and the shot keeps its result', async () => {
+  const { core, finalize, answer } = await openMeasured(
+    {},
+    {
+      shoot({ enterResult, fire }) {
+        // With 8 UP, which are 5.8 cm at 100 m.
+        enterResult(fire(200), { impactVertical: '0' });
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 90.5) }],
+    },
+  );
+  await finalize();
+  await act(async () => answer('YES, AT MY AIM ONLY'));
+  await act(async () => answer('IT STOOD AT 8 UP'));
+  const document = core.documents.latest();
+  const { actualInitialDial, snapshot } = document.calibration.shotEvents.at(-1)!;
+  expect(actualInitialDial.elevationClicks).toBe(8);
+  expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe('hits');
 });
 
 test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {

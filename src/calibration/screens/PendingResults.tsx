@@ -25,6 +25,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
+import { forgottenDials } from '../shots/entry/forgotten-dials';
 import { canBeMistake, canLeavePlan } from '../shots/entry/mistake';
 import { otherLoads } from '../shots/entry/named-load';
 import { areOthers } from '../shots/entry/other-rounds';
@@ -160,6 +161,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     mayMissZero: mayMissZero || areOthersShot || isFirstGroup,
     isFirstGroup,
     missedAround: around,
+    forgotten: shot && forgottenDials(ledger, shot),
     units: settings,
     isPlanned: !!shot?.rangeDayRowId,
     expected: areOthersShot ? undefined : others?.centred,

@@ -35,7 +35,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
-  const { askOfResult, noteAtSheet } = useSubject(createCalibration);
+  const { askOfPhotoResult, noteAtSheet } = useSubject(createCalibration);
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
@@ -129,8 +129,8 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
-        if (before.current) askOfResult(before.current, shotNow(shotEventId));
+        if (before.current) askOfPhotoResult(before.current, shotNow(shotEventId));
       },
     };
-  }, [documents, dialogs, enterResult, askOfResult, noteAtSheet, ofOtherRounds]);
+  }, [documents, dialogs, enterResult, askOfPhotoResult, noteAtSheet, ofOtherRounds]);
 }

@@ -27,7 +27,8 @@ export const openTwice = (document: Results): readonly EnteredTwice[] =>
   enteredTwice(document.confirmedChanges)(shotAtTargets(document));
 
 const shotAtTargets = (document: Results): CalibrationLedger =>
-  withoutTurretTests(turretTests(document))(withoutMistakes(toldLedger(document)));
+  // By how it was noted first, a turret that was forgotten is known from one that was tried.
+  withoutMistakes(withoutTurretTests(turretTests(document))(toldLedger(document)));
 
 /** What was never fired as it was recorded tells of no scope either. */
 const withoutMistakes = remembered((ledger: CalibrationLedger): CalibrationLedger => {

@@ -10,6 +10,7 @@ import { clickTextOf } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
+import { isSameContent } from '../../shared/same-content';
 import { localTimeText } from '../../shared/times';
 import { moaFirst, onTargetFirst } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
@@ -245,12 +246,15 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
 
 /** What was wrong of a shot as it was noted first, and where it stands by now. */
 function notedAnewText(
-  { snapshot, rangeDayRowId }: UsedSolutionShotEvent,
+  { snapshot, rangeDayRowId, actualInitialDial: dial }: UsedSolutionShotEvent,
   anew: UsedSolutionShotEvent,
 ): string {
   const { load } = anew.snapshot;
+  const { elevationClicks, windClicks } = anew.actualInitialDial;
   if (load.id !== snapshot.load.id)
     return `It was shot with “${load.name}”, and stands in the history of that load.`;
+  if (!isSameContent(dial, anew.actualInitialDial))
+    return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
   return rangeDayRowId
     ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
     : 'Its sheet was named later: this shot stands here once more, with that sheet.';

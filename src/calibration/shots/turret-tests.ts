@@ -8,6 +8,7 @@ import { remembered } from '../../shared/remembered';
 import { isTrackingSheet } from '../../targets/calibration/tracking-sheet';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { hadForgottenDial } from '../ledger/standing-shots';
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
@@ -35,7 +36,11 @@ export const isTurretTest = (
   shot: UsedSolutionShotEvent,
   result = effectiveObservationForShot(ledger, shot.id),
 ): boolean =>
-  sheets.has(shot.targetId) || (!!result && wentWhereDialled(shot, result) && !wasAskedFor(ledger, shot));
+  sheets.has(shot.targetId) ||
+  (!!result &&
+    wentWhereDialled(shot, result) &&
+    !wasAskedFor(ledger, shot) &&
+    !hadForgottenDial(ledger, shot));
 
 /**
  * Up to the zero, nobody has to dial far. A group that went far beside, and there where its dial takes it, shows how the turret

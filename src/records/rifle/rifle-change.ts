@@ -22,3 +22,13 @@ export const withOwnScopes =
         : rifle,
     ),
   });
+
+/** The owner's word on where the scope is zeroed, after its record had it elsewhere. */
+export const withZeroDistance =
+  (id: string, zeroDistanceM: number): DocumentChange =>
+  (document) => ({
+    ...document,
+    rifles: document.rifles.map((rifle) =>
+      rifle.id === id ? { ...rifle, zeroDistanceM, updatedAt: nowAfter(rifle.updatedAt) } : rifle,
+    ),
+  });

@@ -1409,7 +1409,7 @@ test('whoever has just missed at the zero is asked once whether the scope was tu
   await act(async () => shootAt(100));
   expect(shown).toEqual([]);
   await act(async () => shootAt(300));
-  expect(shown).toEqual([expect.objectContaining({ title: 'Does Match load hit at the zero?' })]);
+  expect(shown).toEqual([expect.objectContaining({ title: 'Does Match load hit at the 100\u00a0m zero?' })]);
   act(() => shown[0]!.buttons!.find(({ label }) => label === 'LATER')!.onPress?.());
   await act(async () => shootAt(400));
   expect(shown).toHaveLength(1);

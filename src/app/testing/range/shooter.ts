@@ -19,7 +19,8 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import type { Memory } from './memory';
 import { openPage } from './page';
 import type { Phones } from './phones';
-import { type Angles, anglesOf, type Physics, type Turret } from './physics';
+import { type Angles, anglesOf, type Physics, TURRETS, type Turret } from './physics';
+import type { Turrets } from './turrets';
 
 /** How far off the centre of five shots may be by luck; that of fewer is off by more. */
 export const MOST_LUCK_MOA = 0.3;
@@ -34,6 +35,7 @@ export function createShooter(
   physics: Physics,
   { document, change }: Phones,
   memory: Memory,
+  turrets: Turrets,
   tell: (what: string) => void,
 ) {
   const { pick, chance, random } = world;
@@ -49,6 +51,7 @@ export function createShooter(
       return isAsSolved ? page.solvedClicks(turret) : Math.round((least + most) / 2);
     };
     const dial = anglesOf(dialOf);
+    const stood = turrets.turnTo(dial);
     const fired = taken(
       fireSolution(document().calibration, {
         ...{ solution, rifle, load, staleReasons: [] },
@@ -64,9 +67,13 @@ export function createShooter(
     const mostLuckRad = MOST_LUCK_MOA * Math.sqrt(5 / shotCount) * RADIANS_PER_MOA;
     const besideCm = anglesOf((turret) => {
       const luckRad = (random() - random()) * mostLuckRad;
-      return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
+      return Math.tan(stood[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
-    const shotId = fired.ledger.shotEvents.at(-1)!.id;
+    const shot = fired.ledger.shotEvents.at(-1)!;
+    const entries = entriesOf(besideCm, shotCount);
+    const wasForgotten = TURRETS.some((turret) => stood[turret] !== dial[turret]);
+    const isAsked = wasForgotten && turrets.isAsked(shot, entries, stood);
+    const shotId = isAsked ? turrets.noteDial(shot, stood) : shot.id;
     const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
     const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
@@ -74,23 +81,30 @@ export function createShooter(
       ...({ what: 'seen', shotId, loadId, distanceM, shotCount } as const),
       ...{ openWindRad, liftRad, temperatureC: physics.air().temperatureC, barrel: memory.barrel() },
     };
-    if (chance(0.15)) {
-      // Typed to the wrong side.
-      enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }, shotCount));
-      const wrongId = document().calibration.dopeObservations.at(-1)!.id;
-      const correct = () => enterResult(shotId, entriesOf(besideCm, shotCount), wrongId);
+    /** Whoever enters what isn't true finds that out at once, or some time later. */
+    const mistype = (what: string, correct: () => void) => {
       const mistyped = { what: 'mistyped', seen, correct } as const;
       memory.happens(seen);
       memory.hears(mistyped);
       if (isCorrectedAtOnce || chance(0.5)) memory.correct(mistyped);
-      else tell('types the next result to the wrong side');
+      else tell(what);
+    };
+    if (wasForgotten && !isAsked) {
+      enterResult(shotId, entries);
+      mistype('forgets the turrets at the next shot', () => {
+        seen.shotId = turrets.noteDial(shot, stood);
+      });
+    } else if (chance(0.15)) {
+      enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }, shotCount));
+      const wrongId = document().calibration.dopeObservations.at(-1)!.id;
+      mistype('types the next result to the wrong side', () => enterResult(shotId, entries, wrongId));
     } else {
-      enterResult(shotId, entriesOf(besideCm, shotCount));
+      enterResult(shotId, entries);
       memory.hears(seen);
     }
     const [high, right] = [besideCm.elevation, besideCm.wind].map((cm) => cm.toFixed(1));
     tell(
-      `shoots ${shotCount} of ${loadId} at ${distanceM} m with ${dial.elevation}/${dial.wind}: ${high} cm high, ${right} cm right`,
+      `shoots ${shotCount} of ${loadId} at ${distanceM} m with ${dial.elevation}/${dial.wind}${wasForgotten ? `, and ${stood.elevation}/${stood.wind} on the turrets` : ''}: ${high} cm high, ${right} cm right`,
     );
   }
 

@@ -15,7 +15,7 @@ export interface ShotNotedAnew extends SavedResult {
 type Corrected = Partial<
   Pick<
     UsedSolutionShotEvent,
-    'targetId' | 'rangeDayRowId' | 'evidenceRole' | 'snapshot' | 'snapshotFingerprint'
+    'targetId' | 'rangeDayRowId' | 'evidenceRole' | 'actualInitialDial' | 'snapshot' | 'snapshotFingerprint'
   >
 >;
 
@@ -39,9 +39,23 @@ export function noteAnew(
   return { ...mistake, ledger: Object.freeze({ ...mistake.ledger, shotEvents }), shotEventId: anew.id };
 }
 
-export interface ShotBesidePlan extends ShotNotedAnew {
-  /** What it had hit goes along. */
+export interface NotedWithResult extends ShotNotedAnew {
   result?: SavedResult;
+}
+
+/** The same with what it had hit. */
+export function noteWithResult(
+  ledger: CalibrationLedger,
+  shotEventId: string,
+  corrected: Corrected,
+  at: string,
+): Attempt<NotedWithResult> {
+  const known = effectiveObservationForShot(ledger, shotEventId);
+  const noted = noteAnew(ledger, shotEventId, corrected, at);
+  if (noted.refusal || !known) return noted;
+  const entries = { ...entriesOf(known), wasCalm: known.wasCalm };
+  const result = saveShotResult(noted.ledger, noted.shotEventId, entries, at);
+  return result.refusal ? result : { ...noted, ledger: result.ledger, result };
 }
 
 /** Whoever hunts while a Range Day is open may fire at one of its distances: such a shot teaches the load nothing, and its row stays open. */
@@ -49,17 +63,13 @@ export function noteBesidePlan(
   ledger: CalibrationLedger,
   shotEventId: string,
   at: string,
-): Attempt<ShotBesidePlan> {
-  const known = effectiveObservationForShot(ledger, shotEventId);
-  const noted = noteAnew(ledger, shotEventId, besidePlan(), at);
+): Attempt<NotedWithResult> {
+  const noted = noteWithResult(ledger, shotEventId, besidePlan(), at);
   if (noted.refusal) return noted;
   const { shot } = noted.saved;
   const notice = {
     title: 'No shot of the Range Day',
-    message: `The shot at ${shot.target.distanceM} m is kept as RECORD ONLY${known ? ', with its result' : ''}. ${openAgainText(noted.ledger, shot)}`,
+    message: `The shot at ${shot.target.distanceM} m is kept as RECORD ONLY${noted.result ? ', with its result' : ''}. ${openAgainText(noted.ledger, shot)}`,
   };
-  if (!known) return { ...noted, notice };
-  const entries = { ...entriesOf(known), wasCalm: known.wasCalm };
-  const result = saveShotResult(noted.ledger, noted.shotEventId, entries, at);
-  return result.refusal ? result : { ...noted, ledger: result.ledger, result, notice };
+  return { ...noted, notice };
 }

@@ -15,6 +15,7 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { apartFrom, type ExpectedCentre } from '../learned/expected-centre';
 import type { MissedAround } from '../zero/missed-around';
 import type { ActualDial } from './actual-dial';
+import { type ForgottenDial, isTurnedBy } from './forgotten-dials';
 
 /** What a result can't be, or hardly is, beside the shot that it belongs to. */
 export interface SeenShot {
@@ -30,6 +31,8 @@ export interface SeenShot {
   isFirstGroup?: boolean;
   /** What the rifle missed by around that time: it may have done so again. */
   missedAround?: MissedAround;
+  /** Where its turrets may have been left. */
+  forgotten?: readonly ForgottenDial[];
   /** Where its load's other results say that it is centred. */
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
@@ -59,6 +62,14 @@ export function offPaperDoubt(
   };
 }
 
+/** Whether a turret that nobody had turned makes such a miss, up being what it lacked: that is asked about once all is entered. */
+const wasForgotten = (lackedRad: number, { fired, forgotten = [] }: SeenShot): boolean =>
+  !!fired &&
+  forgotten.some((dial) => {
+    const turnedRad = (fired.elevationClicks - dial.elevationClicks) * clickRadians(fired);
+    return isTurnedBy(lackedRad - turnedRad, fired, dial);
+  });
+
 /** A group is seldom farther from the centre. */
 const FAR_MOA = 3;
 /** Nor does a load that the scope isn't zeroed with often hit farther from there. */
@@ -79,6 +90,8 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
   const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
+  const isOfTurret = [offRad(cm), -offRad(cm)].some((rad) => wasForgotten(rad, seen));
+  if (isOfTurret && turret === 'elevationClicks') return undefined;
   const isMillimetres = !isFar(cm / 10);
   if (isFirstGroup && !isMillimetres) return undefined;
   const usual = isFirstGroup ? ', as a first group may well be' : '';
@@ -156,6 +169,7 @@ function againstOthersDoubt(
 export function strayHitDoubt(cm: number, seen: SeenShot): Doubt | undefined {
   const { distanceM = 0 } = seen.solved ?? {};
   const lackedRad = (size: number) => -Math.atan(size / 100 / distanceM);
+  if (wasForgotten(lackedRad(cm), seen)) return undefined;
   const slips = [roundTo(cm / 10, 2), -cm];
   return againstOthersDoubt(
     lackedRad(cm),

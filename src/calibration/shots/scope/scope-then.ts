@@ -11,6 +11,7 @@ import { remembered } from '../../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { withDial, withSight } from '../../ledger/sight-then';
 import { trueSince, type Zeroing } from '../zero/zeroing';
+import { distancesShown, type ZeroedAt } from './zero-shown';
 
 type Scopes = Pick<LocalData, 'rifles' | 'zeroings'>;
 
@@ -27,7 +28,11 @@ export const withScopesAsKnown = (
 const knownBy = remembered((rifles: Scopes['rifles']) =>
   remembered((zeroings: Scopes['zeroings']) => {
     const distancesOf = remembered((now: RifleProfile) => distancesSaid(now, zeroings));
-    return withShots(rifles, (shot, now) => withSight(withZero(shot, distancesOf(now)), now));
+    return withShots(
+      rifles,
+      (shot, now, shown) => withSight(withZero(shot, [...distancesOf(now), ...shown]), now),
+      distancesShown,
+    );
   }),
 );
 
@@ -42,17 +47,29 @@ const clicksKnownBy = remembered((rifles: Scopes['rifles']) =>
   }),
 );
 
-/** The ledger with each shot as it is known by now, and with what its result says then. */
+const NOTHING_SHOWN: readonly ZeroedAt[] = [];
+
+/** The ledger with each shot as it is known by now, and with what its result says then; `shownBy`: what its groups show of a rifle’s zeros. */
 function withShots(
   rifles: Scopes['rifles'],
-  asKnown: (shot: UsedSolutionShotEvent, now: RifleProfile) => UsedSolutionShotEvent,
+  asKnown: (
+    shot: UsedSolutionShotEvent,
+    now: RifleProfile,
+    shown: readonly ZeroedAt[],
+  ) => UsedSolutionShotEvent,
+  shownBy?: typeof distancesShown,
 ): (ledger: CalibrationLedger) => CalibrationLedger {
-  const known = remembered((shot: UsedSolutionShotEvent) => {
-    const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
-    return now ? asKnown(shot, now) : shot;
-  });
+  const knownBeside = remembered((shown: readonly ZeroedAt[]) =>
+    remembered((shot: UsedSolutionShotEvent) => {
+      const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
+      return now ? asKnown(shot, now, shown) : shot;
+    }),
+  );
   return remembered((ledger) => {
-    const shotEvents = ledger.shotEvents.map(known);
+    const shown = new Map(rifles.map((rifle) => [rifle.id, shownBy?.(ledger, rifle) ?? NOTHING_SHOWN]));
+    const shotEvents = ledger.shotEvents.map((shot) =>
+      knownBeside(shown.get(shot.snapshot.rifle.id) ?? NOTHING_SHOWN)(shot),
+    );
     const turned = new Map(
       shotEvents.flatMap(({ id, actualInitialDial: now }, index) => {
         const then = ledger.shotEvents[index]!.actualInitialDial;
@@ -71,10 +88,8 @@ function withShots(
   });
 }
 
-type SaidDistance = Pick<Zeroing, 'at' | 'zeroDistanceM'>;
-
 /** For which distances the owner has said that the rifle is zeroed, in its record or of a load that hits there. */
-export const distancesSaid = (rifle: RifleProfile, zeroings: readonly Zeroing[]): SaidDistance[] => [
+export const distancesSaid = (rifle: RifleProfile, zeroings: readonly Zeroing[]): ZeroedAt[] => [
   { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: rifle.zeroDistanceM },
   // A word without a load says nothing of a distance.
   ...zeroings
@@ -84,14 +99,14 @@ export const distancesSaid = (rifle: RifleProfile, zeroings: readonly Zeroing[])
 ];
 
 /** From the distance that was last said before the shot, on whichever phone. */
-function withZero(shot: UsedSolutionShotEvent, distances: readonly SaidDistance[]): UsedSolutionShotEvent {
+function withZero(shot: UsedSolutionShotEvent, distances: readonly ZeroedAt[]): UsedSolutionShotEvent {
   const { rifle, calculation } = shot.snapshot;
-  const isSameAsThen = ({ zeroDistanceM }: SaidDistance) =>
+  const isSameAsThen = ({ zeroDistanceM }: ZeroedAt) =>
     zeroDistanceM <= 0 || isNearlyAt(zeroDistanceM, calculation.inputs.zeroDistanceM);
   if (distances.every(isSameAsThen)) return shot;
   const entered = { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: calculation.inputs.zeroDistanceM };
   const at = firedAt(shot);
-  const last = distances.reduce<SaidDistance>(
+  const last = distances.reduce<ZeroedAt>(
     (latest, each) => (each.at > latest.at && each.at < at ? each : latest),
     entered,
   );

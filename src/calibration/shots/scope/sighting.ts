@@ -4,7 +4,7 @@ import { isSameMounted, type Mounted, mountedOn } from '../../../records/rifle/m
 import { isSameSight, type Sight, sightOf } from '../../../records/rifle/sight';
 import { isNearlyAt } from '../../../shared/near';
 import { remembered } from '../../../shared/remembered';
-import type { CalibrationLedger } from '../../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 
 /** What a rifle's zero belongs to: with another barrel, scope, mount or turret comes another zero. */
 export interface Sighting extends Sight, Pick<SolutionInputs, 'zeroDistanceM'>, Mounted {}
@@ -21,6 +21,15 @@ export function sightingOf(
   const rifle = rifles.find(({ id }) => id === rifleId);
   return { zeroDistanceM: inputs.zeroDistanceM, ...sightOf(inputs), ...mountedOn(rifle) };
 }
+
+/** What the zero of a shot belonged to. */
+export const sightingThen = ({
+  rifle,
+  calculation,
+}: Pick<UsedSolutionSnapshot, 'rifle' | 'calculation'>): Sighting => ({
+  ...calculation.inputs,
+  ...mountedOn(rifle),
+});
 
 /** What one of them doesn't say is no difference. */
 export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>

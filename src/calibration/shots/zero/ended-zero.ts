@@ -7,7 +7,7 @@ import { isNearlyAt } from '../../../shared/near';
 import { dayText } from '../../../shared/times';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';
-import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from '../scope/sighting';
+import { isSameSighting, type Sighting, sightingOf, sightingThen, type ZeroedPair } from '../scope/sighting';
 import type { Zeroed } from './shown-zeroings';
 import { disprovedBy, lastAtLaterZero, resultsAtZero, type ZeroResult } from './zero-results';
 import { toldZeroings, type Zeroing } from './zeroing';
@@ -65,10 +65,10 @@ export function endedZero(
       rifle.id === rifleId && load.id === loadId && usedAt > lastAt && isSameMounted(mountedOn(rifle), now),
   );
   if (atNow && isOfNow(atNow) && !isHitAtZero(atNow.missingClicks)) {
-    return { change: changeOf(atNow.shot.snapshot.calculation.inputs, now), miss: atNow };
+    return { change: changeOf(sightingThen(atNow.shot.snapshot), now), miss: atNow };
   }
   const snapshot = result?.shot.snapshot;
-  const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
+  const then = snapshot ? sightingThen(snapshot) : word;
   if (!then || isSameSighting(then, now)) return undefined;
   const isMiss =
     result &&

@@ -2,7 +2,7 @@ import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { stillHasBarrel } from '../../../records/rifle/barrel';
-import { hasStillScope, isScopeShared, mountedOn, scopePartOf } from '../../../records/rifle/mounted';
+import { hasStillScope, isScopeShared, scopePartOf } from '../../../records/rifle/mounted';
 import { markedClick } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
 import { isRecord, membersOf, textOf } from '../../../shared/stored-values';
@@ -12,7 +12,7 @@ import type { FormerScope } from '../learned/accounts';
 import { isOfSender } from '../learned/of-sender';
 import { isSameLoad } from '../learned/same-round';
 import { smallerIfWrong } from '../scope/other-click';
-import { isSameSighting } from '../scope/sighting';
+import { isSameSighting, sightingThen } from '../scope/sighting';
 import { remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
 import { saysSentHit } from './sent-zero';
@@ -57,7 +57,7 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
   if (!now || !stillHasBarrel(rifle, now)) return null;
   const sent = isOfSender(shot) && formerZeroOfSender(document, shot);
   if (sent) return { ...sent, formerScope: formerScopeOf(shot, now) };
-  const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
+  const sighting = sightingThen(shot.snapshot);
   const words = knownZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])
     .filter(({ at }) => at < shot.usedAt)

@@ -1,9 +1,9 @@
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { howToZero, type MissingClicks } from '../../../ballistics/missing-at-zero';
-import { mountedOn } from '../../../records/rifle/mounted';
 import { localDateOnly } from '../../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
+import { sightingThen } from '../scope/sighting';
 import { togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
 import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
@@ -44,10 +44,10 @@ export const wordSince = <Known extends Zeroing>(
 const zeroResultsSaid = (
   ledger: CalibrationLedger,
   zeroings: readonly Zeroing[],
-  { snapshot: { rifle, load, calculation } }: UsedSolutionShotEvent,
+  { snapshot }: UsedSolutionShotEvent,
 ): ZeroResult[] =>
-  zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).filter(
-    ({ shot }) => shot.snapshot.load.id === load.id && !wordSince(zeroings, shot),
+  zeroResults(ledger, snapshot.rifle.id, sightingThen(snapshot)).filter(
+    ({ shot }) => shot.snapshot.load.id === snapshot.load.id && !wordSince(zeroings, shot),
   );
 
 /** By the clock of its phone, one of before may look like the last. */

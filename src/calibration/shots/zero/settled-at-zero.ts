@@ -1,10 +1,9 @@
 import type { LocalData } from '../../../document/local-data';
-import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { formerRoundsNote } from '../entry/other-rounds';
 import { flightLedger } from '../flight-ledger';
-import { isSameSighting, sightingOf } from '../scope/sighting';
+import { isSameSighting, sightingOf, sightingThen } from '../scope/sighting';
 import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 
@@ -38,7 +37,7 @@ export function settledAtZero(
   );
   if (otherRounds) return otherRounds;
   const inputs = rifles.find(({ id }) => id === rifle.id);
-  const then = { ...calculation.inputs, ...mountedOn(rifle) };
+  const then = sightingThen(shot.snapshot);
   if (inputs && !isSameSighting(then, sightingOf(document, { rifleId: rifle.id, inputs }))) {
     return 'The rifle’s sight or zero was changed since: this correction is none to dial.';
   }

@@ -11,6 +11,7 @@ import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
 import { isSameLoad, isSameRound, roundOf } from '../learned/same-round';
+import { sightingThen } from '../scope/sighting';
 import { disprovedBy, isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
 import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
@@ -124,11 +125,9 @@ const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, 
     (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
   );
 
-const isSameAmmunition = ({ shot: { snapshot } }: ZeroResult, { shot }: ZeroResult): boolean => {
-  const { rifle, calculation } = snapshot;
-  const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
-  return isSightedSo(shot, rifle.id, sighting) && isSameRound(snapshot.load, shot.snapshot.load);
-};
+const isSameAmmunition = ({ shot: { snapshot } }: ZeroResult, { shot }: ZeroResult): boolean =>
+  isSightedSo(shot, snapshot.rifle.id, sightingThen(snapshot)) &&
+  isSameRound(snapshot.load, shot.snapshot.load);
 
 /** On a turret that it missed by, it hits now, or misses to the other side, and by more than chance does. */
 function isMissMended(miss: ZeroResult, result: ZeroResult): boolean {

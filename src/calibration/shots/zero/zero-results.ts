@@ -9,7 +9,6 @@ import {
   tellsOfZero,
 } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
-import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import { velocitySince } from '../../../records/velocity/velocity-time';
 import { grouped } from '../../../shared/grouped';
@@ -22,7 +21,7 @@ import { readSideways } from '../learned/read-sideways';
 import { isSameRound } from '../learned/same-round';
 import { SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { countedFrom } from '../scope/scope-then';
-import { isSameSighting, type Sighting } from '../scope/sighting';
+import { isSameSighting, type Sighting, sightingThen } from '../scope/sighting';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -85,9 +84,7 @@ export const isSightedSo = (
   { snapshot }: UsedSolutionShotEvent,
   rifleId: string,
   sighting: Sighting,
-): boolean =>
-  snapshot.rifle.id === rifleId &&
-  isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
+): boolean => snapshot.rifle.id === rifleId && isSameSighting(sightingThen(snapshot), sighting);
 
 /** Of all rifles, as they were zeroed then. */
 export const resultsAtZero = remembered((ledger: CalibrationLedger) =>

@@ -1,0 +1,78 @@
+import { ask } from '../../../core/asking';
+import type { LocalData } from '../../../document/local-data';
+import type { DialogButton, Dialogs } from '../../../platform/dialogs';
+import type { InitialDial, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { countedFrom } from '../scope/scope-then';
+import { turretTests } from '../turret-tests';
+import { aimQuestion } from './aim-question';
+import { dialQuestion, type OtherDial } from './dial-question';
+import { enteredHit, type SeenHit } from './entered-hit';
+import { canBeMistake } from './mistake';
+import { areOthers } from './other-rounds';
+import type { ResultEntries } from './result-entries';
+import { windQuestion } from './side-wind';
+import { type OtherZero, zeroQuestion } from './zero-question';
+
+type Asker = Pick<Dialogs, 'show'>;
+
+/** What was otherwise than the records say. */
+interface SettledScope {
+  /** Where the turrets stood. */
+  dial?: InitialDial;
+  /** Where the scope is zeroed. */
+  zeroDistanceM?: number;
+}
+
+export interface SettledResult extends SettledScope {
+  wasCalm?: boolean;
+}
+
+/** Asks what only the shooter knows of turret and scope, where a hit speaks against what is recorded of them; `leftOpen`: what else may be pressed. */
+export function settleScope(
+  dialogs: Asker,
+  document: LocalData,
+  shot: UsedSolutionShotEvent,
+  hit: SeenHit | null,
+  leftOpen: DialogButton,
+  goOn: (settled: SettledScope) => void,
+): void {
+  const settle = (question: OtherDial | OtherZero, settled: SettledScope) => {
+    const asRecorded = () => goOn({});
+    const another = { label: question.asRecorded, look: 'cancel', onPress: asRecorded } as const;
+    ask(dialogs, { ...question, cancel: leftOpen.label, another }, () => goOn(settled), leftOpen.onPress);
+  };
+  const otherDial = canBeMistake(document.calibration, shot) ? dialQuestion(document, shot, hit) : null;
+  const otherZero = otherDial ? null : zeroQuestion(document, shot, hit);
+  if (otherDial) settle(otherDial, { dial: otherDial.dial });
+  else if (otherZero) settle(otherZero, { zeroDistanceM: otherZero.zeroDistanceM });
+  else goOn({});
+}
+
+/** Asks before a result is saved what only its shooter knows. Each question knows the answers before it. */
+export function settleResult(
+  dialogs: Asker,
+  document: LocalData,
+  recorded: UsedSolutionShotEvent,
+  entries: ResultEntries,
+  save: (settled: SettledResult) => void,
+): void {
+  // Neither the turret that was tried nor another load's rounds tell of this one.
+  if (turretTests(document).has(recorded.targetId) || areOthers(entries)) {
+    save({});
+    return;
+  }
+  const hit = enteredHit(recorded, entries);
+  settleScope(dialogs, document, recorded, hit, { label: 'CHANGE THE RESULT' }, (settled) => {
+    const { dial = recorded.actualInitialDial, zeroDistanceM } = settled;
+    const fired = { ...recorded, actualInitialDial: dial };
+    const shot = zeroDistanceM ? countedFrom(fired)(zeroDistanceM) : fired;
+    const [aim, wind] = [aimQuestion(document, shot, entries), windQuestion(shot, entries)];
+    const settleWind = () => {
+      const keep = (wasCalm?: boolean) => () => save({ ...settled, wasCalm });
+      if (wind) ask(dialogs, wind, keep(true), keep());
+      else save(settled);
+    };
+    if (aim) ask(dialogs, aim, settleWind);
+    else settleWind();
+  });
+}
