@@ -444,6 +444,7 @@ test.each([
     expect(core.documents.latest().calibration.dopeObservations).toHaveLength(before.length);
     answer(set);
     expect(lastDialog()?.message).toMatch(told);
+    expect(lastDialog()?.message).not.toContain('no longer for');
     const document = core.documents.latest();
     expect(learnedMisses(document, snapshot.calculation)).toEqual([]);
     expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe(distanceM === 100 ? 'hits' : undefined);
