@@ -5,10 +5,13 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import { howToZero, missingAtZero } from '../ballistics/missing-at-zero';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createEmptyCalibrationLedger } from '../calibration/ledger/ledger';
+import { enteredHit } from '../calibration/shots/entry/entered-hit';
 import { asFiredWithNamed } from '../calibration/shots/entry/fired-with';
 import { OF_ITS_LOAD } from '../calibration/shots/entry/other-rounds';
+import { zeroQuestion } from '../calibration/shots/entry/zero-question';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroAirOf } from '../calibration/shots/zero/zero-air';
+import { MEASURED } from '../calibration/testing/measured-entries';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
@@ -202,3 +205,15 @@ test.each([
     expect(howToZero(missingAtZero(shot, centredRad, { shotCount: 10 }, rifle)!)).toMatch(told);
   },
 );
+
+test('a group that is centred at a far zero in other air speaks for no other distance', () => {
+  const document = afterGroup({ shotAtM: YARDS_600 });
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const environment = { ...document.environment, ...IN_THE_HILLS, targetDistanceM: YARDS_600 };
+  const zeroAtmosphere = zeroAirOf(document, rifle, load);
+  const [shot] = document.calibration.shotEvents;
+  const calculation = calculateBallistics(rifle, load, environment, { zeroAtmosphere });
+  const inTheHills = { ...shot!, snapshot: { ...shot!.snapshot, environment, calculation } };
+  const hit = enteredHit(inTheHills, { ...MEASURED, impactVertical: '0', shotCount: '10' });
+  expect(zeroQuestion(document, inTheHills, hit)).toBeNull();
+});
