@@ -82,6 +82,10 @@ export function placesLeftOut(velocities: Velocities): number[] {
   return rounds.flatMap((_, place) => (counting.has(place) ? [] : place));
 }
 
+/** The velocities of these rounds: whoever takes one out of those that count needn't write it down among the others. */
+export const leftOutOf = (velocities: Velocities): number[] =>
+  without(velocities.acceptedVelocitiesFps ?? [], asCorrected(velocities));
+
 /** Who counts a round again, or no more, types its velocity as it is shown: it stays the one that was measured. */
 export function asMeasured(
   typedFps: readonly number[],
@@ -121,7 +125,7 @@ export function otherFigures(velocities: Velocities, units?: DocumentSettings): 
   const corrected = raw.flatMap((fps, place) =>
     rounds[place] === fps ? [] : `#${place + 1} ${toldVelocity([fps, rounds[place]!], units, ' → ')}`,
   );
-  const leftOut = without(counting, rounds);
+  const leftOut = leftOutOf(velocities);
   const all = allRounds(velocities);
   const strays = misreadings(velocities);
   const rest = summaryOf(robustVelocityFilter(counting).accepted);

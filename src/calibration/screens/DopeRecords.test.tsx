@@ -592,6 +592,28 @@ test.each([
   },
 );
 
+test('whose rounds they were is not said of the load with which a shot is recorded again', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  const { loads } = core.documents.latest();
+  const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168' };
+  act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
+  elsewhere(({ fire }) => fire(400));
+  type('Impact vertical', '+25');
+  press('THESE WERE OTHER ROUNDS');
+  type('What they are called', 'Those of Saturday');
+  press('RECORDED BY MISTAKE');
+  answer('RECORD IT AGAIN');
+  time.pass(1000);
+  const again = elsewhere((outside) => {
+    outside.load = fired;
+    return outside.fire(400);
+  });
+  act(() => core.subject(createResultRequests).enterResult(again.id));
+  press('YES, ENTER IT HERE');
+  expect(screen.queryByLabelText('What they are called')).toBeNull();
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
+});
+
 test('what was kept to be recorded again ends with the next shot that gets another result', () => {
   const { core, elsewhere, answer, time } = openPage();
   const enterFor = (shotId: string) => act(() => core.subject(createResultRequests).enterResult(shotId));

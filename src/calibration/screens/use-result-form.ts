@@ -11,7 +11,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { isMistake, notedLast } from '../ledger/standing-shots';
 import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
-import { areOthers } from '../shots/entry/other-rounds';
+import { areOthers, OF_ITS_LOAD } from '../shots/entry/other-rounds';
 import { FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/entry/result-entries';
 
 const FORM = 'shot-result';
@@ -205,7 +205,15 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
             shot: lostShot,
             take() {
               takeFromMistake(chosen.id);
-              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries));
+              // Which rounds they were was said beside the load of then.
+              const isSameLoad = lostShot?.snapshot.load.id === chosen.snapshot.load.id;
+              const ofLoad = isSameLoad ? {} : OF_ITS_LOAD;
+              setDrafts((now) =>
+                withEntries(without(now, lostId), chosen.id, {
+                  ...(now.begun[lostId] ?? entries),
+                  ...ofLoad,
+                }),
+              );
             },
           }
         : null,

@@ -1,3 +1,4 @@
+import { dayInFile } from '../../records/names/session-words';
 import { paperTime } from '../../shared/times';
 import type { LabradarDistanceVelocity, LabradarRawTraceRow, LabradarShot } from '../labradar/labradar-types';
 import type { LabradarReportModel } from './report-model';
@@ -32,9 +33,12 @@ export function velocityEntry(
   };
 }
 
-/** When the rounds were fired, as the device wrote it; else the day on which they were imported. */
-export const capturedText = ({ importData, capturedAt }: LabradarReportModel): string =>
-  [...new Set(importData.shots.flatMap(({ date }) => date || []))].join(', ') || paperTime(capturedAt);
+/** When the rounds were fired: as the device wrote it, unless their owner has said another day. */
+export function capturedText({ importData, capturedAt }: LabradarReportModel): string {
+  const inFile = [...new Set(importData.shots.flatMap(({ date }) => date || []))];
+  const isOfFile = inFile[0] !== undefined && dayInFile(inFile[0]) === capturedAt;
+  return isOfFile ? inFile.join(', ') : paperTime(capturedAt);
+}
 
 /** Every measured point of every round; `unknownSha256` stands for the digest that an older import lacks. */
 export function rawTraceRows(

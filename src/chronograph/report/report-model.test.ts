@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { importTab } from '../testing/import-tab';
 import { seriesReport } from '../testing/report-fixture';
+import { capturedText } from './report-facts';
 import { labradarReportModelFromSession } from './report-model';
 
 const UNVERIFIED = /parser\/source SHA-256 manifest is absent or incomplete/;
@@ -71,4 +72,24 @@ test('a saved session keeps its report until something in it changes', async () 
   expect(() => labradarReportModelFromSession({ ...session!, source: 'garmin' })).toThrow(
     'This chronograph session does not contain structured LabRadar evidence.',
   );
+});
+
+test('tells what its owner has corrected: which rounds count, and when they were fired', async () => {
+  const tab = importTab();
+  await tab.choose('labradar-report.csv');
+  await tab.importChronograph('labradar');
+  tab.saveChronographImport();
+  const [session] = tab.sessions();
+  const { acceptedVelocitiesFps = [], rejectedVelocitiesFps = [] } = session!;
+  const capturedAt = '2026-04-30 09:40';
+  const corrected = {
+    ...session!,
+    acceptedVelocitiesFps: acceptedVelocitiesFps.slice(1),
+    capturedAt,
+    fieldTimes: { editedAt: capturedAt, others: capturedAt, fields: { capturedAt } },
+  };
+  const report = labradarReportModelFromSession(corrected);
+  expect(report.rejectedVelocitiesFps).toHaveLength(rejectedVelocitiesFps.length + 1);
+  expect(capturedText(labradarReportModelFromSession(session!))).not.toBe(capturedAt);
+  expect(capturedText(report)).toBe(capturedAt);
 });

@@ -1,4 +1,5 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import { shotOn } from '../../records/names/session-words';
 import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
 import { spreadFps } from '../../records/velocity/session-figures';
 import { firstText } from '../../shared/first-text';
@@ -9,6 +10,7 @@ import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { CompleteLabradarImport, LabradarImport } from '../labradar/labradar-types';
 import { isCompleteLabradarImport } from '../labradar/parse-labradar';
 import { withTraceRows } from '../labradar/trace-rows';
+import { leftOutOf } from '../left-out';
 import { reportByNow } from '../report-lines';
 import { activeChronographEvidenceLinks } from '../session/evidence-links';
 import type {
@@ -173,12 +175,12 @@ export function labradarReportModelFromSession(
       id: `labradar-report-${id}`,
       sessionId: id,
       sourceFileName: firstText(session.fileName),
-      capturedAt: firstText(session.capturedAt),
+      capturedAt: shotOn(session) || firstText(session.capturedAt),
       createdAt: firstText(session.createdAt),
       importData: labradarImport,
       rawVelocitiesFps: session.rawVelocitiesFps ?? [],
       acceptedVelocitiesFps: session.acceptedVelocitiesFps ?? [],
-      rejectedVelocitiesFps: session.rejectedVelocitiesFps ?? [],
+      rejectedVelocitiesFps: leftOutOf(session),
       meanFps: session.meanFps ?? null,
       standardDeviationFps: session.standardDeviationFps ?? null,
       extremeSpreadFps: session.extremeSpreadFps ?? null,

@@ -14,7 +14,7 @@ import { takenVelocityOf } from '../../records/velocity/retold-velocities';
 import { toldVelocity } from '../../records/velocity/session-figures';
 import { roundTo } from '../../shared/numbers';
 import { listOf, numberOr, textOf } from '../../shared/stored-values';
-import { otherFiguresLines, placesLeftOut } from '../left-out';
+import { leftOutOf, otherFiguresLines } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
 import { factsByNow, warmthText } from '../session-facts';
@@ -116,7 +116,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     setup: setupText(session, document) + warmthText(session, document.settings),
     boxes: boxesOfRounds(load, session, document),
     fromBox: session.fromBox,
-    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${ignoredIn(session)} ignored`,
+    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${leftOutOf(session).length} ignored`,
     figures: [
       muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),
       ...otherFiguresLines(session, document.settings),
@@ -143,10 +143,6 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     report,
   };
 }
-
-/** Whoever takes a velocity out of those that count needn't write it down among the others. */
-const ignoredIn = (session: EvidenceSession): number =>
-  Math.max(placesLeftOut(session).length, listOf(session.rejectedVelocitiesFps).length);
 
 function scopeLine(
   { evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession,
