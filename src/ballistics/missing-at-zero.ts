@@ -9,6 +9,7 @@ import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
 import { type InWind, type KnownWind, knownWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
+import { isZeroAirOther } from './zero-air';
 
 /** Whole clicks; up and right are positive. */
 export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
@@ -24,6 +25,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   mayBeWind?: boolean;
   /** With its scale at 0, a scope that is zeroed farther or nearer sends the load so much beside the centre there, low being positive. */
   lowWhenZeroed?: number;
+  /** What other air than that of its zero asks for there: a scope that is zeroed anew is so in the air of now. */
+  ofAir?: number;
   /** So many shots tell it, where the last groups count as one. */
   ofShots?: number;
   /** The last of these groups by itself asks for clicks. */
@@ -111,6 +114,8 @@ export function missingAtZero(
     wind: wind === 0 ? wholeClicks(besideRad, click) : 0,
   };
   const windClicks = wholeClicks(windRad, click);
+  // Nobody zeroes a scope on a slope, which asks for other clicks, too.
+  const isOfOtherAir = inputs.environment.shotAngleDeg === 0 && isZeroAirOther(calculation);
   return {
     elevation,
     wind,
@@ -118,7 +123,9 @@ export function missingAtZero(
     windClicks,
     untoldWind: wholeClicks(centredRad.wind, click) - wholeClicks(windRad, click) - wind,
     mayBeWind: known === 'unknown' || (known === 'entered' && inputs.environment.windSpeedKmh !== 0),
-    lowWhenZeroed: isNearlyAt(distanceM, inputs.zeroDistanceM) ? 0 : wholeClicks(onSlope!, click),
+    ...(isNearlyAt(distanceM, inputs.zeroDistanceM)
+      ? { ofAir: isOfOtherAir ? wholeClicks(onSlope!, click) : 0 }
+      : { lowWhenZeroed: wholeClicks(onSlope!, click) }),
     exactRad,
   };
 }
@@ -143,6 +150,7 @@ export const radToCentre = ({ elevation, wind, exactRad }: MissingClicks) => ({
  */
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0, lowWhenZeroed = 0 } = missing;
+  const turnedUp = elevation + (missing.ofAir ?? 0);
   const besideUp = missing.besideMiss?.elevation ?? 0;
   const byShots = missing.ofShots ? `by your last ${missing.ofShots} shots there, ` : '';
   const mayBe = `may be chance${missing.mayBeWind ? ', or the wind' : ''}`;
@@ -160,10 +168,13 @@ export function howToZero(missing: MissingClicks): string {
     return why.length > 0 ? `Leave the scope as it is: ${why.join(', and ')}.${isBeside ? larger : ''}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
+  const isCentred = isOff && turnedUp === 0 && wind === 0;
   const more = windClicks + untoldWind;
   const texts = [
+    isCentred && 'Leave the scope as it is: with its scales at 0, it hits there in today’s air.',
     isOff &&
-      `To zero the scope with this load, ${byShots}turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
+      !isCentred &&
+      `To zero the scope with this load, ${byShots}turn it to ${dialText(turnedUp, wind)} and set the turrets’ scales to 0 there.`,
     isOff && besideUp !== 0 && `${turretText(besideUp, ...TURRET_SIDES.elevationClicks)} more may be chance.`,
     isOff &&
       more !== 0 &&

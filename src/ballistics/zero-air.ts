@@ -14,6 +14,12 @@ export function zeroedInAir({ inputs }: Pick<BallisticSolution, 'inputs'>): Zero
   return air;
 }
 
+/** A solution of which it became known later. Whoever solves its shot anew takes that. */
+export const asZeroedIn = (solution: BallisticSolution, air: ZeroAtmosphere): BallisticSolution => ({
+  ...solution,
+  inputs: { ...solution.inputs, zeroAtmosphere: { source: 'preserved_zero', ...air } },
+});
+
 /** What is lost of the speed on each metre with a G7 of 1, at the speeds of rifles. */
 const SLOWED_PER_M = 0.00022;
 

@@ -60,8 +60,8 @@ function withWhatFollows(
   latest: LocalData,
   developed: DevelopedByLoad,
   onCorrect: () => void,
-  /** The load that it was recorded with, where another one was fired. */
-  wrongLoad?: LoadProfile,
+  /** The load that it was first recorded with, which may be another one than was fired. */
+  firstLoad?: LoadProfile,
 ): Attempt<SavedResult> {
   if (result.refusal) return result;
   const { saved, ledger } = result;
@@ -70,7 +70,9 @@ function withWhatFollows(
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
   const moved =
-    wrongLoad && `This shot counts for “${loadThen.name}” now, and no longer for “${wrongLoad.name}”.`;
+    firstLoad &&
+    firstLoad.id !== loadThen.id &&
+    `This shot counts for “${loadThen.name}” now, and no longer for “${firstLoad.name}”.`;
   const former = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   // The scope is zeroed with the rounds of now.

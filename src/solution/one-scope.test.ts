@@ -182,3 +182,18 @@ test.each<[what: string, isLoose: boolean, next: readonly Group[]]>([
   expect(/check the screws/.test(told(MATCH))).toBe(isLoose);
   expect(/check the screws/.test(told(HUNTING))).toBe(isLoose);
 });
+
+test('a large group since a zeroing is heard beside those from a zero at which its load was never seen to hit', () => {
+  const { shoot, zeroWith, dialled } = withOneScope({ temperatureC: 22, pressureHpa: 1003 });
+  const atDialled = (distanceM: number, highCm: number, shotCount: number) =>
+    shoot(MATCH, distanceM, dialled(MATCH, distanceM).up, highCm, 0, shotCount);
+  for (const highCm of [2.5, 2.6]) atDialled(100, highCm, 5);
+  // The scope was knocked.
+  atDialled(400, -35, 3);
+  atDialled(200, -14, 5);
+  zeroWith(MATCH);
+  const { up } = dialled(MATCH, 700);
+  // By 12 clicks.
+  atDialled(700, -87, 8);
+  expect(dialled(MATCH, 700).up - up).toBeGreaterThan(8);
+});

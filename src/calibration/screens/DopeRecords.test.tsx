@@ -444,6 +444,7 @@ test.each([
     expect(core.documents.latest().calibration.dopeObservations).toHaveLength(before.length);
     answer(set);
     expect(lastDialog()?.message).toMatch(told);
+    expect(lastDialog()?.message).not.toContain('no longer for');
     const document = core.documents.latest();
     expect(learnedMisses(document, snapshot.calculation)).toEqual([]);
     expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe(distanceM === 100 ? 'hits' : undefined);
@@ -1250,11 +1251,15 @@ test('a photo of other rounds asks for no turn of the scope for their load, befo
     { shoot: ({ fire }) => fire(100), steps: [...REVIEW_STEPS.slice(0, -1), high] },
   );
   const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  const counts = () => screen.queryByText(/^This group counts for your clicks/) !== null;
   expect(beside()).toMatch(/^To zero the scope with this load, turn it to \d+ DOWN/);
+  expect(counts()).toBe(true);
   press('THESE WERE OTHER ROUNDS');
   expect(beside()).toMatch(/^It was shot with other rounds, and not with the rounds of its load/);
+  expect(counts()).toBe(false);
   type('What they are called', 'Red box');
   await finalize();
+  expect(counts()).toBe(false);
   expect(beside()).toMatch(/^It was shot with “Red box”, and not with the rounds of its load/);
 });
 

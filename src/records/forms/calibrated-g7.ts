@@ -19,7 +19,8 @@ export function settleG7(
 ): void {
   const entered = readTypedNumber(form.bc) || readTypedNumber(form.publishedBc);
   const stored = document.loads.find(({ id }) => id === recordId);
-  const own = { bullet: form.bullet, bulletWeightGrains: readTypedNumber(form.weight) ?? 0 };
+  const { bullet, cartridge } = form;
+  const own = { bullet, cartridge, bulletWeightGrains: readTypedNumber(form.weight) ?? 0 };
   const isSettled = stored && isOfSameBullet(stored, own) && hasG7(stored);
   const calibrated = nearestLoads(document, form.rifleId).flatMap((load) => {
     const isOther = load.id !== recordId && isOfSameBullet(load, own);

@@ -5,7 +5,8 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { loadsByUse } from '../active-pair';
-import { type Bullet, isOneBullet } from '../parts/bullet-names';
+import { isOneBullet } from '../parts/bullet-names';
+import { mayTakeBulletOf } from '../parts/bullet-sizes';
 import type {
   CatalogReferences,
   LoadProfile,
@@ -21,11 +22,12 @@ import type { RecordDraft } from './record-form';
 import { type TextsOf, textsOfRecord } from './record-lines';
 import { pick, type Replaced, replacedOfRecord } from './replaced-texts';
 
+type BulletOfLoad = Pick<LoadProfile, 'bullet' | 'bulletWeightGrains' | 'cartridge'>;
 type LoadsByUse = Pick<LocalData, 'loads' | 'lastLoads'>;
 
 /** Whichever lot it is of, and whichever rifle fires it: its drag stays the same. */
-export const isOfSameBullet = (load: Bullet, other: Bullet): boolean =>
-  load.bullet.trim() !== '' && isOneBullet(load, other);
+export const isOfSameBullet = (load: BulletOfLoad, other: BulletOfLoad): boolean =>
+  load.bullet.trim() !== '' && isOneBullet(load, other) && mayTakeBulletOf(load, other);
 
 /** What no other load tells of a new one. */
 const ITS_OWN = [

@@ -81,6 +81,10 @@ export const mayBeOfSize = (bullets: readonly number[], others: readonly number[
   others.length === 0 ||
   bullets.some((one) => others.some((other) => Math.abs(one - other) < ROUNDING_INCHES));
 
+/** Whether the bullets of one load may fit another one's cartridge: makers give bullets of several diameters one name and weight. */
+export const mayTakeBulletOf = (one: { cartridge: string }, other: { cartridge: string }): boolean =>
+  mayBeOfSize(bulletsOfCartridge(one.cartridge), bulletsOfCartridge(other.cartridge));
+
 const isDiameter = (inches: number): boolean =>
   mayBeOfSize(
     [inches],

@@ -10,7 +10,7 @@ import {
   mayBothWeigh,
   weightsInName,
 } from '../parts/bullet-names';
-import { bulletsOfCartridge, mayBeOfSize } from '../parts/bullet-sizes';
+import { bulletsOfCartridge, mayTakeBulletOf } from '../parts/bullet-sizes';
 import { isAmong, namesOf } from '../parts/part-names';
 import { bulletWeight } from '../parts/part-values';
 import type { LoadProfile } from '../record-types';
@@ -19,9 +19,6 @@ type KnownBullets = {
   readonly [Part in 'loads' | 'components' | 'publishedCharges']: Readonly<LocalData[Part]>;
 };
 type OfLoad = Pick<LoadProfile, 'id' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'catalogReferences'>;
-
-const mayTakeBulletOf = (one: { cartridge: string }, other: { cartridge: string }): boolean =>
-  mayBeOfSize(bulletsOfCartridge(one.cartridge), bulletsOfCartridge(other.cartridge));
 
 /** What parts of this name weigh, as far as they aren't for another calibre, nor told of by this load alone. */
 function weightsOfParts(load: OfLoad, { loads, components }: KnownBullets): number[] {

@@ -24,12 +24,18 @@ function edited(changes: readonly Partial<LoadProfile>[]): LoadProfile {
 }
 
 const MORE = { powderChargeGrains: 45 };
+const LESS = { powderChargeGrains: 42 };
 const OF_43 = 'At 43 gr Rotpulver 3 you wrote: “stiff bolt”';
 
 test.each<[what: string, changes: Partial<LoadProfile>[], told: string]>([
   ['a charge was changed', [MORE], OF_43],
+  // Keyboards put a space behind each word.
+  ['a charge was changed, and a space stands behind the note', [{ notes: 'stiff bolt ' }, MORE], OF_43],
   ['something else was noted since', [MORE, { notes: 'stiff bolt\nfine' }], `${OF_43}\nfine`],
   ['a line was added to', [MORE, { notes: 'stiff bolt!' }], OF_43.replace('bolt', 'bolt!')],
+  ['less powder did so, too', [LESS, { notes: 'stiff bolt, still so' }], 'stiff bolt, still so'],
+  ['less powder did just the same', [LESS, { notes: 'stiff bolt\nstiff bolt' }], 'stiff bolt\nstiff bolt'],
+  ['a line was only spelt otherwise', [LESS, { notes: 'stiff bolt!' }], OF_43.replace('bolt', 'bolt!')],
   ['the powder was changed', [{ powder: 'Veld 5' }], OF_43],
   ['the load has the same again', [MORE, { powderChargeGrains: 43 }], 'stiff bolt'],
   ['only the record was wrong', [{ ...MORE, recipeCorrectedAt: '2026-05-02T00:00:00.000Z' }], 'stiff bolt'],

@@ -57,13 +57,16 @@ export const notedOfOthers = (load: Noted): NotedLine[] =>
 /** A load's notes as its owner reads them again, with the rounds of which it has said something else since. */
 export function toldNotes(load: Noted): string {
   const others = new Map(notedOfOthers(load).map((each) => [each.line, each]));
-  return ownNote(textOf(load.notes))
+  return textOf(load.notes)
     .split('\n')
-    .map((line) => {
+    .flatMap((line) => {
+      const own = ownNote(line);
+      if (!own && line.trim()) return [];
       const then = others.get(line);
-      return then ? writtenOf(formerRoundText(then, load), [line], !!load.cameFrom) : line;
+      return then ? writtenOf(formerRoundText(then, load), [own], !!load.cameFrom) : own;
     })
-    .join('\n');
+    .join('\n')
+    .trim();
 }
 
 /** What a line was before this edit: somebody may only have added to it, or shortened it. */
@@ -73,12 +76,32 @@ function formerOf(line: string, before: readonly string[], now: readonly string[
   return before.includes(line) ? line : before.find(isOnlyEdited);
 }
 
-/** An edited load, whose notes stay with the rounds that they were written of. */
+const WORD = /[\p{L}\p{N}]/u;
+
+/** Whether an edit says more than a line did: the same once more, or another word in it. */
+const saysMore = (
+  line: string,
+  former: string,
+  before: readonly string[],
+  now: readonly string[],
+): boolean =>
+  line === former
+    ? now.filter((each) => each === line).length > before.filter((each) => each === line).length
+    : line.includes(former) && WORD.test(line.replace(former, ''));
+
+/** An edited load, whose notes stay with the rounds that they were written of. What is added to a line may speak of fewer grains. */
 export function withLinesNoted<Edited extends Noted>(old: Noted, load: Edited): Edited {
   const [before, now] = [linesIn(old), linesIn(load)];
   const lines = now.map((line): NotedLine => {
+    const ofNow = roundsIn(load);
     const former = formerOf(line, before, now);
-    return former === undefined ? { ...roundsIn(load), line } : { ...roundsIn(noted(old, former)), line };
+    if (former === undefined) return { ...ofNow, line };
+    const then = roundsIn(noted(old, former));
+    const { powderChargeGrains } = ofNow;
+    const isLess = powderChargeGrains > 0 && powderChargeGrains < then.powderChargeGrains;
+    const isOfLess =
+      isLess && isSameContent({ ...then, powderChargeGrains }, ofNow) && saysMore(line, former, before, now);
+    return { ...(isOfLess ? ofNow : then), line };
   });
   const notedLines = ofOtherRounds(load, lines);
   return preferStored(load, { ...load, notedLines: notedLines.length > 0 ? notedLines : undefined });

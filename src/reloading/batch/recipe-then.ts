@@ -1,5 +1,5 @@
 import type { LoadProfile } from '../../records/record-types';
-import { recipeAt, withFormerRecipe } from '../../records/rounds/former-recipes';
+import { recipeAt, roundThen, withFormerRecipe } from '../../records/rounds/former-recipes';
 import { isSameContent } from '../../shared/same-content';
 import { daysOf } from '../../ui/form/typed-date';
 import { differences, recipeOf, type SeenRecipe } from './seen-recipe';
@@ -11,7 +11,8 @@ import { differences, recipeOf, type SeenRecipe } from './seen-recipe';
 function recipeOn(load: LoadProfile, loadedAt: string): SeenRecipe | undefined {
   const [day] = daysOf(loadedAt) ?? [];
   const then = day ? recipeAt(load, new Date(`${day}T23:59`).toISOString()) : load.formerRecipes?.at(-1);
-  return then && then !== load ? recipeOf(withFormerRecipe(load, then)) : undefined;
+  // What was only entered since was in them, too.
+  return then && then !== load ? recipeOf(withFormerRecipe(load, roundThen(then, load))) : undefined;
 }
 
 /** The weight is the bullet's, and so is how long a round is with it. */

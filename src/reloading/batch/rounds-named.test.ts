@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import { heldByWords } from '../../records/charges/held-instead';
 import { notesDoubt } from '../../records/charges/words';
+import { notedAtBatch } from '../editor/batch-notices';
+import type { ReloadBatchRow } from './batch-row';
 import { knownForRounds } from './known-rounds';
 
 const RECIPE = {
@@ -69,4 +71,13 @@ test.each([
 test('a box that is named in its own notes is no other one', () => {
   const known = { ...knownForRounds({ id: 'T442', loadId: 'Declan 42' }, DOCUMENT), ofLoad: 42 };
   expect(notesDoubt('T442 taken apart', known)).toBeUndefined();
+});
+
+test('two boxes of one name say nothing of each other, unless the notes name it', () => {
+  const noted = (notes: string) => {
+    const row = { ...box('T442', 42), id: 'second', notes } as unknown as ReloadBatchRow;
+    return notedAtBatch({ ...DOCUMENT, reloadBatches: [...DOCUMENT.reloadBatches, row] }, row);
+  };
+  expect(noted('')).toEqual([]);
+  expect(noted('half from the old T442')).toMatchObject([{ held: { heldGrains: 44.2 } }]);
 });

@@ -54,14 +54,15 @@ const heldIn = (row: ReloadBatchRow): NamedRounds['held'] => {
     : (upToGrains ?? powderChargeGrains);
 };
 
-/** `own`: the rounds that the words are about, by their id and their load's. */
+/** `own`: the rounds that the words are about. Their own name is often that of others, too, and says nothing of these. */
 export const roundsNamedIn =
   (
     { reloadBatches, loads }: Pick<LocalData, 'reloadBatches' | 'loads'>,
-    own: { id?: string; loadId: string },
+    own: { id?: string; loadId: string; lot?: string },
     cartridge: string,
   ): FindRounds =>
   (words) => {
+    if (own.lot && bareName(words) === bareName(own.lot)) return [];
     const ofCartridge = (rounds: { cartridge?: string }) =>
       isSameCartridge(textOf(rounds.cartridge), cartridge);
     const boxes = namesOfBoxesIn(words).flatMap((name) =>

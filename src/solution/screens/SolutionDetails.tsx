@@ -163,7 +163,7 @@ function Provenance({ solution, settings }: SolutionProps) {
     : '';
   const spun = solution.spinStability
     ? 'by your twist and bullet'
-    : 'that of a usual barrel: with the bullet’s length in the load, it follows your twist';
+    : 'that of a usual barrel: it follows yours once its twist and the bullet’s length are entered';
   const lines = [
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}${ofZero}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,

@@ -173,10 +173,13 @@ export function shotLine(shot: PhotographedShot, settings: DocumentSettings): st
 export function roleNote(
   { evidenceRole }: Pick<PhotographedShot, 'evidenceRole'>,
   target: TargetLink | undefined,
+  /** Why it tells nothing of its load, if so. */
+  otherRounds?: string,
 ): string | undefined {
   if (target && isTrackingSheet(target)) return undefined;
   if (evidenceRole === 'record_only') {
-    return 'This group counts for your clicks. No calibration is fitted to it, as its shot wasn’t fired for one.';
+    const counts = otherRounds ? '' : 'This group counts for your clicks. ';
+    return `${counts}No calibration is fitted to it, as its shot wasn’t fired for one.`;
   }
   if (evidenceRole === 'blind_holdout') {
     return 'This shot was fired as BLIND HOLDOUT: its photo tests a calibration, which is never fitted to it.';

@@ -1,6 +1,7 @@
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { ballisticProfileReadiness } from '../../../ballistics/readiness';
 import { wasWindLevel } from '../../../ballistics/slope-wind';
+import { zeroedInAir } from '../../../ballistics/zero-air';
 import type { Attempt } from '../../../core/steps';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
@@ -47,7 +48,10 @@ function asFiredWith(
   try {
     const { rifle, load } = calibratedPair(ledger, snapshot.rifle, loadAt(fired, shot.usedAt));
     const profile = baselineCalibrationProfileVersion(ledger, rifle, load, calculatedAt);
-    const solved = calculateBallistics(rifle, load, environment, { profileVersionId: profile.id });
+    const solved = calculateBallistics(rifle, load, environment, {
+      profileVersionId: profile.id,
+      zeroAtmosphere: zeroedInAir(calculation),
+    });
     const solution = { ...solved, calculatedAt };
     const again = createUsedSolutionShot({
       ...shot,

@@ -33,6 +33,8 @@ export function zeroQuestion(
   const rifle = rifles.find(({ id }) => id === snapshot.rifle.id);
   if (!rifle || !hit?.observedCorrection || !showsZero(shot, hit) || isOnlyDayKnown(shot)) return null;
   const { zeroDistanceM } = snapshot.calculation.inputs;
+  // A far zero moves with the air, and stays one.
+  if (isNearlyAt(distanceM, zeroDistanceM)) return null;
   const isOfNow =
     isNearlyAt(zeroDistanceM, rifle.zeroDistanceM) &&
     isSameMounted(mountedOn(snapshot.rifle), mountedOn(rifle));

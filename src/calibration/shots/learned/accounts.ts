@@ -253,8 +253,8 @@ export function accountsOf(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   { isDragInDoubt, isVelocityOpen }: OpenFlight,
 ): readonly [Account, ...Account[]] {
-  // With whichever scope a load was seen to fly like this, one group of now doesn't overturn that.
-  const groupCount = groupCountOf([now, ...formerZeros.filter(isKnownZero)]);
+  // With whichever scope a load was seen to hit, and to fly like this, one group of now doesn't overturn that.
+  const groupCount = groupCountOf([now, ...formerZeros.filter(({ isSure }) => isSure)]);
   const isAgainstSeveral = now.groups.length === 1 && groupCount >= SEVERAL;
   // What was shot before somebody zeroed the scope doesn’t tell that it was moved since.
   const isAsSaid = now.isSure && (now.groups.length === 0 || isAgainstSeveral);

@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { radToCentre } from '../../../ballistics/missing-at-zero';
+import { zeroedInAir } from '../../../ballistics/zero-air';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { firstMeanSince, isMeasuredAbout, velocityGap } from '../../../records/velocity/measured-velocity';
@@ -83,7 +84,7 @@ export function knownNow(
   };
   const ownZero = ownZeroOf(
     withSent,
-    missingRad.elevation,
+    { missingRad: missingRad.elevation, air: zeroedInAir(solution) },
     (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
   );
   return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known };

@@ -42,6 +42,8 @@ const airOfPair = rememberedBeside<Zeroed, ZeroedPair, ZeroAtmosphere | undefine
     const result = lastOf(({ snapshot }) => snapshot.load.id === loadId) ?? lastOf(() => true);
     // A shot that was solved for the air of an earlier one at this zero confirms that.
     if (result) return zeroedInAir(result.shot.snapshot.calculation) ?? airOfShot(result.shot);
+    // Whoever enters a rifle, or gets it in a file, says nothing of the day on which it was zeroed.
+    if (document.rifles.some(({ id, createdAt }) => id === rifleId && createdAt === since)) return undefined;
     const whileZeroed = lastInMeasuredAir(
       document.calibration,
       (at, { snapshot }) => snapshot.rifle.id === rifleId && isSameWeather(since, at),

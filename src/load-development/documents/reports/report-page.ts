@@ -6,7 +6,7 @@ import { paperTime } from '../../../shared/times';
 import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
-import { type GridCell, recipeCells } from './report-texts';
+import { type GridCell, isEntered, recipeCells } from './report-texts';
 
 export const developmentReport = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
   const { profile, plan, revision, generatedAt, reportFingerprint, reportKind } = model;
@@ -66,7 +66,7 @@ export function gridPart(cells: readonly GridCell[], title?: string): Part<reado
 
 /** What was the same for every test point, or in which steps it wasn't; what nobody has entered is left out. */
 export const recipe = ({ revision }: DevelopmentReportModel): Part =>
-  gridPart(recipeCells(revision).filter(([, value]) => !/^(-|Not entered)/.test(value)));
+  gridPart(recipeCells(revision).filter(([, value]) => isEntered(value)));
 
 const RESPONSIBILITY = 'USER RESPONSIBILITY / IMPORTANT · TALLOWVANE DOES NOT SUPPLY OR VERIFY LOAD DATA';
 /** Its text is the same on every page: three lines, with a third of one to spare for a wider typeface. */

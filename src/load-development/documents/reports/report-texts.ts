@@ -23,7 +23,10 @@ export function exactShown(
   return quantity ? quantityText(quantity) : `${twoDecimalText(number)} ${unit}`;
 }
 
-const entered = (text: string): string => text || 'Not entered';
+const NOT_ENTERED = 'Not entered';
+const entered = (text: string): string => text || NOT_ENTERED;
+/** "- mm" is none, and "-10 thou" a bullet that is seated into the rifling. */
+export const isEntered = (text: string): boolean => text !== NOT_ENTERED && !text.startsWith('- ');
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
 
 /** How large the group of a test point counts by now, whatever was written down of it before; empty where nobody knows. */
@@ -42,7 +45,7 @@ export function recipeCells(revision: DevelopmentRevision): GridCell[] {
   const excess = excessOf(fixedRecipe);
   const jammed = intoRiflingText(excess);
   const inRounds = (text: string, tooLong = '') =>
-    [text, tooLong, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
+    [text, tooLong, seated.length > 0 && isEntered(text) && `except in ${listed(seated)}`]
       .filter(Boolean)
       .join(', ');
   return [

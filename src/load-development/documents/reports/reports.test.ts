@@ -242,6 +242,21 @@ test('the recipe names the steps whose bullets sit deeper or farther out, and no
   expect(told('30')).toBe('20 thou, except in step 1 and step 2');
 });
 
+test('a plan leaves out what nobody has entered, but not how far a bullet is seated into the rifling', () => {
+  const html = (jump: string) => {
+    const ready = createReadyPlan([ladder(['41'])]);
+    const fixedRecipe = {
+      ...{ ...ready.revision.fixedRecipe, primer: '', primerLot: 'C7', brass: '', brassLot: '' },
+      jump: quantity(jump, 'thou', 'jump_thousandths_in'),
+    };
+    const revision = { ...ready.revision, fixedRecipe };
+    return createDevelopmentPlanHtml(reportOf({ ...ready, revision, reportKind: 'plan' }));
+  };
+  expect(html('-10')).toMatch(/<b>Jump<\/b>-10 thou/);
+  expect(html('-10')).toContain('Not entered / C7');
+  expect(html('')).not.toMatch(/<b>(Jump|Brass \/ lot)<\/b>/);
+});
+
 test('nobody is asked to fill in what a confirmation is loaded with', () => {
   const step = ladder(['41'], { kind: 'confirmation', variable: 'custom', customVariable: 'Configuration' });
   const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));

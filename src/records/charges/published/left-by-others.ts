@@ -9,7 +9,7 @@ import {
   isWeightSwapped,
   mayBeOneBullet,
 } from '../../parts/bullet-names';
-import { bulletsOfCartridge, mayBeOfSize } from '../../parts/bullet-sizes';
+import { mayTakeBulletOf } from '../../parts/bullet-sizes';
 import { powderKinship } from '../names/powder-names';
 import type { PublishedCharge } from './published-charges';
 
@@ -181,7 +181,7 @@ export function inOtherCase<Each extends SaidOfOthers>(said: Each, { cartridge }
 
 /** Whether another cartridge's maximum tells of these rounds, though their bullet is another, no lighter one. */
 export const tellsOfOtherBullet = (said: Rounds, rounds: Rounds): boolean =>
-  mayBeOfSize(bulletsOfCartridge(said.cartridge), bulletsOfCartridge(rounds.cartridge)) &&
+  mayTakeBulletOf(said, rounds) &&
   (isLighterOfLine(said, rounds) || (shareOfRoom(rounds.cartridge, said.cartridge) ?? 1) < 1);
 
 /** Makers' manuals differ by some percent. */

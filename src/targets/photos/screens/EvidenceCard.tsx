@@ -106,10 +106,10 @@ export function EvidenceCard({ evidence, original, results, onReopened, onResult
   const ofRecord = mayCorrect ? 'laterLook' : ofResult;
   const standing = isPutAway ? 'putAway' : ofRecord;
   const isOutdated = standing !== 'result';
-  const role = shot && !isRecord && roleNote(shot, target);
+  const otherRounds = shot && results.otherRounds?.(shot.id);
+  const role = shot && !isRecord && roleNote(shot, target, otherRounds);
   const note = isOutdated ? OUTDATED[standing] : role;
   const { group, annotations: marks } = evidence;
-  const otherRounds = shot && results.otherRounds?.(shot.id);
   const settled = shot && results.settled?.(shot.id);
   const atZero = shot && results.atZero?.(shot.id);
   const next = shot && results.next?.(shot.id);

@@ -56,7 +56,8 @@ export function ResultStep({
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, isSound, text, remedy } = eligibilityTexts(result, signs, open);
-  const note = roleNote(shot, original.target);
+  const otherRounds = results.otherRounds?.(shot.id);
+  const note = roleNote(shot, original.target, otherRounds);
   const byHand = areMarksWrong(signs) ? '' : byHandText(result, draft);
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
@@ -102,7 +103,7 @@ export function ResultStep({
                 marks: draft,
                 group: result.group,
                 shot,
-                otherRounds: results.otherRounds?.(shot.id),
+                otherRounds,
                 settled: results.settled?.(shot.id),
                 atZero: results.atZero?.(shot.id),
                 next: results.next?.(shot.id),
