@@ -57,6 +57,17 @@ export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent
   return anew ? notedLast(ledger, anew) : shot;
 }
 
+/** Under which id a shot is known by now that was noted anew, by each that it had before: what was said of it names that one. */
+export const notedAnewIds = remembered(
+  (ledger: CalibrationLedger): ReadonlyMap<string, string> =>
+    new Map(
+      ledger.shotEvents.flatMap((shot) => {
+        const last = notedLast(ledger, shot);
+        return last === shot ? [] : [[shot.id, last.id] as const];
+      }),
+    ),
+);
+
 /** What counts by now of the shot that this result was entered for, however often either was put right. */
 export function resultByNow(ledger: CalibrationLedger, observationId: string): ShotResult | undefined {
   const named = ledger.dopeObservations.find(({ id }) => id === observationId);

@@ -1,20 +1,8 @@
-import { remembered } from '../../../shared/remembered';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
-import { notedLast, resultByNow } from '../../ledger/standing-shots';
+import { notedAnewIds, resultByNow } from '../../ledger/standing-shots';
 import type { Zeroing } from './zeroing';
 
 type Named = Pick<Zeroing, 'knownShots' | 'stillMisses'>;
-
-/** The shots that were noted anew, by their first ids. */
-const notedAnewIds = remembered(
-  (ledger: CalibrationLedger): ReadonlyMap<string, string> =>
-    new Map(
-      ledger.shotEvents.flatMap((shot) => {
-        const last = notedLast(ledger, shot);
-        return last === shot ? [] : [[shot.id, last.id] as const];
-      }),
-    ),
-);
 
 /**
  * A word on the zero, naming its shots and result as they are known by now. Whoever corrects what a group hit, or with which sheet or dial it
