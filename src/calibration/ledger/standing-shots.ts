@@ -61,9 +61,10 @@ export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent
 export const notedAnewIds = remembered(
   (ledger: CalibrationLedger): ReadonlyMap<string, string> =>
     new Map(
-      ledger.shotEvents.flatMap((shot) => {
-        const last = notedLast(ledger, shot);
-        return last === shot ? [] : [[shot.id, last.id] as const];
+      ledger.dopeObservations.filter(saysMistake).flatMap(({ shotEventId }) => {
+        const shot = findShot(ledger, shotEventId);
+        const last = shot && notedLast(ledger, shot);
+        return last && last !== shot ? [[shotEventId, last.id] as const] : [];
       }),
     ),
 );
