@@ -40,7 +40,8 @@ import {
   lifecycleReview,
   newsOf,
 } from './reviews';
-import { whatReturns, whatStays } from './what-stays';
+import { whatReturns } from './what-returns';
+import { whatStays } from './what-stays';
 
 export interface CabinetPorts {
   documents: {

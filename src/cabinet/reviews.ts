@@ -47,7 +47,7 @@ export function lifecycleReview(
   const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
   if (action === 'restore') {
     return {
-      title: 'Does this result count after all?',
+      title: 'Does this count after all?',
       message: paragraphs(...stays),
       confirm: 'RESTORE IT',
       cancel: 'LEAVE IT THERE',

@@ -154,7 +154,7 @@ export function createCalibration(core: Core) {
           at,
           noted ? null : correctedId,
           turretTests(latest),
-          knownZeroings(latest),
+          knownZeroings(noted ? { ...latest, calibration: noted.ledger } : latest),
         );
         const told = withWhatFollows(
           result,

@@ -2,14 +2,14 @@ import { APP_NOTES } from '../../records/app-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly } from '../../shared/times';
-import { observationsOf, shotsOfDay } from './ledger-lookup';
+import { findShot, observationsOf, shotsOfDay } from './ledger-lookup';
 import type {
   CalibrationLedger,
   DopeObservation,
   UsedSolutionShotEvent,
   UsedSolutionSnapshot,
 } from './ledger-types';
-import { effectiveObservationForShot, isOfOtherRounds } from './shot-results';
+import { effectiveObservationForShot, isOfOtherRounds, type ShotResult } from './shot-results';
 
 /** The result of a shot that was never fired as it was recorded says so: the history forgets nothing. */
 export const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
@@ -55,6 +55,27 @@ export const notedAnew = (
 export function notedLast(ledger: CalibrationLedger, shot: UsedSolutionShotEvent): UsedSolutionShotEvent {
   const anew = notedAnew(ledger, shot);
   return anew ? notedLast(ledger, anew) : shot;
+}
+
+/** Under which id a shot is known by now that was noted anew, by each that it had before: what was said of it names that one. */
+export const notedAnewIds = remembered(
+  (ledger: CalibrationLedger): ReadonlyMap<string, string> =>
+    new Map(
+      ledger.dopeObservations.filter(saysMistake).flatMap(({ shotEventId }) => {
+        const shot = findShot(ledger, shotEventId);
+        const last = shot && notedLast(ledger, shot);
+        return last && last !== shot ? [[shotEventId, last.id] as const] : [];
+      }),
+    ),
+);
+
+/** What counts by now of the shot that this result was entered for, however often either was put right. */
+export function resultByNow(ledger: CalibrationLedger, observationId: string): ShotResult | undefined {
+  const named = ledger.dopeObservations.find(({ id }) => id === observationId);
+  const first = named && findShot(ledger, named.shotEventId);
+  const shot = first && notedLast(ledger, first);
+  const observation = shot && effectiveObservationForShot(ledger, shot.id);
+  return observation ? { shot, observation } : undefined;
 }
 
 /** Whether its turrets stood elsewhere than its shooter had first said. */

@@ -4,7 +4,9 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { rangeDayInUse } from '../range-day/lifecycle';
+import { entriesOf } from '../shots/entry/correction';
 import type { ResultEntries } from '../shots/entry/result-entries';
+import { type SavedResult, saveShotResult } from '../shots/entry/save-result';
 import { withWordOnZero } from '../shots/zero/word-on-zero';
 import { createShooter } from '../testing/outing';
 import { zeroFirstText, zeroQuestion } from './zero-before-fit';
@@ -23,6 +25,10 @@ function outing(loads = [MATCH, HUNTING]) {
   return {
     shootZero: (impactVertical: string, entries: Partial<ResultEntries> = {}) =>
       shooter.enterResult(shooter.fire(100), { impactVertical: sidedTextOf(impactVertical), ...entries }),
+    addNote({ saved: { shot, observation } }: SavedResult) {
+      const noted = { ...entriesOf(observation), notes: 'Cold barrel' };
+      shooter.take(saveShotResult(shooter.ledger, shot.id, noted, shooter.now(), observation.id));
+    },
     firstText() {
       document = { ...document, calibration: shooter.ledger };
       const { id: rifleId } = shooter.rifle;
@@ -109,9 +115,11 @@ test.each([
   ],
   ['8', /^$/],
 ])('a zero that was set by %s shots asks for a proof: %s', (shotCount, told) => {
-  const { shootZero, sayZeroed, firstText } = outing([MATCH]);
-  shootZero('5', { shotCount });
+  const { shootZero, sayZeroed, addNote, firstText } = outing([MATCH]);
+  const zeroedBy = shootZero('5', { shotCount });
   sayZeroed();
+  expect(firstText()).toMatch(told);
+  addNote(zeroedBy);
   expect(firstText()).toMatch(told);
   shootZero('0', { shotCount: '8' });
   expect(firstText()).toBe('');

@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
-import { shotOfRow } from '../ledger/standing-shots';
+import { resultByNow, shotOfRow } from '../ledger/standing-shots';
 import { flightLedger } from '../shots/flight-ledger';
 import { shotCountOf } from '../shots/learned/told-miss';
 import { missText } from '../shots/result-texts';
@@ -40,8 +40,8 @@ function fewShotsText(document: LocalData, pair: ZeroedPair): string {
   const results = resultsAtZero(flightLedger(document)).filter(
     ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
   );
-  const saidBy = results.findIndex(({ observation }) => observation.id === zero.saidBy);
-  const group = togetherAtZero(results.slice(0, saidBy + 1));
+  const saidBy = resultByNow(document.calibration, zero.saidBy)?.shot.id;
+  const group = togetherAtZero(results.slice(0, results.findIndex(({ shot }) => shot.id === saidBy) + 1));
   const shotCount = group ? shotsOf(group) : 0;
   return shotCount > 0 && shotCount < TELLING_SHOTS
     ? `The scope was zeroed by ${counted(shotCount, 'shot')}, and none has shown since that ${loadNameIn(document, pair)} hits at ${inputs.zeroDistanceM} m.`

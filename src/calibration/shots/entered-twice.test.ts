@@ -5,6 +5,7 @@ import { sidedTextOf } from '../../ui/form/sides';
 import { createShooter } from '../testing/outing';
 import { areOtherShots } from './entered-twice';
 import { saveMistake } from './entry/mistake';
+import { noteWithResult } from './entry/noted-anew';
 import { openTwice } from './flight-ledger';
 import { learnedMisses } from './learned/learned-miss';
 import { leastToDial } from './learned/told-miss';
@@ -70,4 +71,16 @@ test('what may be the same shots changes no clicks until somebody says that they
   shooter.take(saveMistake(shooter.ledger, again.shot.id, shooter.now()));
   expect(openTwice(document())).toEqual([]);
   expect(dialledAt400()).toBe(before);
+});
+
+test('shots that somebody has called others stay so once they are noted with the sheet that they were fired at', () => {
+  const { shooter, enter, document } = atTheRange();
+  enter(600, '40', 0);
+  enter(600, '40', 3600);
+  const [{ again }] = openTwice(document()) as [ReturnType<typeof openTwice>[number]];
+  const { confirmedChanges } = withConfirmed([areOtherShots(again.shot)])(document());
+  const sheet = { targetId: 'QNT-000000000001' };
+  shooter.take(noteWithResult(shooter.ledger, again.shot.id, sheet, shooter.now()));
+  expect(openTwice(document())).toHaveLength(1);
+  expect(openTwice({ ...document(), confirmedChanges })).toEqual([]);
 });

@@ -8,6 +8,7 @@ import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { notedAnewIds } from '../ledger/standing-shots';
 import { canBeMistake } from './entry/mistake';
 
 /** Two results that may be of the same shots: two people entered them, or one did so twice. Only they know. */
@@ -27,7 +28,18 @@ const MEASURED_TO_M = 0.01;
 const SAME_RAD = 1e-9;
 
 /** What was said of shots that look like others: they are no others’. */
-export const areOtherShots = ({ id }: UsedSolutionShotEvent): string => answerTo('other shots', id);
+export const areOtherShots = ({ id }: Pick<UsedSolutionShotEvent, 'id'>): string =>
+  answerTo('other shots', id);
+
+/** The answers, also as those to the shots that were noted anew since. */
+const answersByNow = remembered((ledger: CalibrationLedger) =>
+  remembered((answers: LocalData['confirmedChanges']): LocalData['confirmedChanges'] => {
+    const anew = [...notedAnewIds(ledger)].flatMap(([first, last]) =>
+      answers.includes(areOtherShots({ id: first })) ? areOtherShots({ id: last }) : [],
+    );
+    return anew.length > 0 ? [...answers, ...anew] : answers;
+  }),
+);
 
 /** What it lacked on both turrets. */
 function besideRad({ shot: { actualInitialDial: dial }, observation }: ShotResult) {
@@ -79,8 +91,14 @@ function ofOneDay(alike: readonly UsedSolutionShotEvent[]): UsedSolutionShotEven
   return inOrder.flatMap(({ shot }, index) => (isNext(index) || isNext(index + 1) ? shot : []));
 }
 
-/** Those that nobody has spoken of yet. `ledger`: without results that don’t count anyway. */
-export const enteredTwice = remembered((answers: LocalData['confirmedChanges']) =>
+/** Those that nobody has spoken of yet, among results that count otherwise. */
+export const enteredTwice = ({
+  calibration,
+  confirmedChanges,
+}: Pick<LocalData, 'calibration' | 'confirmedChanges'>) =>
+  twiceBeside(answersByNow(calibration)(confirmedChanges));
+
+const twiceBeside = remembered((answers: LocalData['confirmedChanges']) =>
   remembered((ledger: CalibrationLedger): readonly EnteredTwice[] =>
     [...grouped(ledger.shotEvents, shotAlike).values()]
       .map(ofOneDay)

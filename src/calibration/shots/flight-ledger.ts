@@ -20,11 +20,11 @@ export const flightLedger = (document: Shots): CalibrationLedger =>
 
 /** The same with what their owner hasn’t told yet. */
 export const firedToHit = (document: Shots): CalibrationLedger =>
-  countedOnce(document.confirmedChanges)(shotAtTargets(document));
+  countedOnce(enteredTwice(document))(shotAtTargets(document));
 
 /** Results of which nobody knows whether they are of the same shots. */
 export const openTwice = (document: Results): readonly EnteredTwice[] =>
-  enteredTwice(document.confirmedChanges)(shotAtTargets(document));
+  enteredTwice(document)(shotAtTargets(document));
 
 const shotAtTargets = (document: Results): CalibrationLedger =>
   // By how it was noted first, a turret that was forgotten is known from one that was tried.
@@ -37,9 +37,9 @@ const withoutMistakes = remembered((ledger: CalibrationLedger): CalibrationLedge
 });
 
 /** What may be one group is one witness. */
-const countedOnce = remembered((answers: LocalData['confirmedChanges']) =>
+const countedOnce = remembered((twiceIn: ReturnType<typeof enteredTwice>) =>
   remembered((ledger: CalibrationLedger): CalibrationLedger => {
-    const again = new Set(enteredTwice(answers)(ledger).map(({ again }) => again.shot));
+    const again = new Set(twiceIn(ledger).map(({ again }) => again.shot));
     if (again.size === 0) return ledger;
     return { ...ledger, shotEvents: ledger.shotEvents.filter((shot) => !again.has(shot)) };
   }),

@@ -119,7 +119,7 @@ export function foundAtZero(document: Held, solution: ZeroedPair): (loadId: stri
     const result = lastSince(
       results.filter(({ shot: { snapshot } }) => snapshot.load.id === wantedId && isMeant(snapshot.load)),
       [set, word].filter((said) => said !== undefined),
-      document.zeroings,
+      toldZeroings(document),
     );
     return word || result ? { word, result } : undefined;
   };

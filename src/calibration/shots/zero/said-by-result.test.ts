@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../../document/defaults';
 import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile } from '../../../records/record-types';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter } from '../../testing/outing';
+import { asFiredWithNamed } from '../entry/fired-with';
+import { noteWithResult } from '../entry/noted-anew';
+import { OF_ITS_LOAD } from '../entry/other-rounds';
 import type { ResultEntries } from '../entry/result-entries';
 import { saveShotResult } from '../entry/save-result';
 import { withWordOnZero } from './word-on-zero';
@@ -32,6 +36,16 @@ function zeroedByResult() {
     state: () => zeroOfLoad(now(), calculation)?.state,
     text: () => zeroText(now(), calculation),
     isLost: () => isZeroLost(now(), calculation),
+    giveTo(load: LoadProfile) {
+      document = { ...document, loads: [shooter.load, load] };
+      const fired = asFiredWithNamed(now(), shot.id, {
+        ...OF_ITS_LOAD,
+        areOthers: 'yes',
+        otherRounds: load.name,
+      })!;
+      if (fired.refusal) expect.unreachable();
+      else shooter.take(noteWithResult(shooter.ledger, shot.id, fired.shot, shooter.now()));
+    },
     correct(entries: Partial<ResultEntries>): string {
       const wrongId = shooter.ledger.dopeObservations.findLast(
         ({ shotEventId }) => shotEventId === shot.id,
@@ -67,6 +81,12 @@ test.each<[entries: Partial<ResultEntries>, isZeroed: boolean]>([
   // The scope shows other clicks by now than those of that shot.
   expect(told).not.toContain('To zero the scope');
   expect(told.includes(AGAIN)).toBe(!isZeroed);
+});
+
+test('a zero that was set by a result ends once that was another load’s', () => {
+  const { shooter, text, giveTo } = zeroedByResult();
+  giveTo({ ...shooter.load, id: 'load-2', name: 'Other load' });
+  expect(text()).toBe(AGAIN);
 });
 
 test('a later shot at the zero tells where the load hits, whatever the scope was turned by', () => {

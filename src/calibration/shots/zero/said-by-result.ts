@@ -1,23 +1,24 @@
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { howToZero, type MissingClicks } from '../../../ballistics/missing-at-zero';
 import { localDateOnly } from '../../../shared/times';
+import { findShot } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { effectiveObservationForShot } from '../../ledger/shot-results';
+import { resultByNow } from '../../ledger/standing-shots';
 import { sightingThen } from '../scope/sighting';
 import { togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
 import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
-const saidByOf = ({ dopeObservations }: CalibrationLedger, { saidBy }: Pick<Zeroing, 'saidBy'>) =>
-  saidBy ? dopeObservations.find(({ id }) => id === saidBy) : undefined;
-
-/** Whether the result that a word on the zero was said by tells of another hit by now, or of none. */
-export function isSaidByWrong(ledger: CalibrationLedger, word: Pick<Zeroing, 'saidBy'>): boolean {
-  const said = saidByOf(ledger, word);
-  if (!said?.observedCorrection) return false;
+/** Whether the result that a word on the zero was said by tells of another hit or load by now, or of none. */
+export function isSaidByWrong(ledger: CalibrationLedger, { saidBy = '' }: Pick<Zeroing, 'saidBy'>): boolean {
+  const said = ledger.dopeObservations.find(({ id }) => id === saidBy);
+  const fired = said && findShot(ledger, said.shotEventId);
+  if (!fired || !said.observedCorrection) return false;
   const before = said.observedCorrection;
-  const now = effectiveObservationForShot(ledger, said.shotEventId)?.observedCorrection;
+  const { shot, observation } = resultByNow(ledger, saidBy)!;
+  const now = observation.observedCorrection;
   return (
     !now ||
+    shot.snapshot.load.id !== fired.snapshot.load.id ||
     (['elevation', 'wind'] as const).some(
       (axis) => Math.abs(now[axis].moa - before[axis].moa) > LEAST_MISS_MOA,
     )
@@ -92,7 +93,7 @@ export function whatToDoAtZero(
     const missing = savedAtZero(ledger, zeroings, shot);
     return missing ? howToZero(missing) : '';
   }
-  const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
+  const isOfThis = resultByNow(ledger, word.saidBy ?? '')?.shot.id === shot.id;
   const last = lastZeroResult(ledger, zeroings, shot);
   const isShotSince = !!last && last.shot.usedAt > word.at;
   return isOfThis && !isShotSince && isSaidByWrong(ledger, word)

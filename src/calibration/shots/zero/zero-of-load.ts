@@ -20,7 +20,7 @@ import { heldSince, knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
 import { wordOnMiss, type Zeroed } from './shown-zeroings';
 import { disprovedBy, type ZeroResult, zeroResults } from './zero-results';
-import type { SeenTurn, Zeroing } from './zeroing';
+import { type SeenTurn, toldZeroings, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -205,7 +205,7 @@ function missSince(
 function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
   if (zeroedAt(document, solution) > last.shot.usedAt) return undefined;
   const results = zeroResults(flightLedger(document), solution.rifleId, sightingOf(document, solution));
-  return wordOnMiss(document.zeroings, results, last, heldSince(document, solution));
+  return wordOnMiss(toldZeroings(document), results, last, heldSince(document, solution));
 }
 
 /** Until when what the load missed by is part of the calibration that it is fired with; empty without one. */

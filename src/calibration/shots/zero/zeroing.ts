@@ -21,6 +21,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { isSameRound, type Round } from '../learned/same-round';
 import type { Sighting } from '../scope/sighting';
 import { unwrittenMoves } from '../scope/unwritten-moves';
+import { asNamedNow } from './named-shots';
 import type { ZeroResult } from './zero-results';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
@@ -127,8 +128,9 @@ export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boole
 export const toldZeroings = rememberedFor(
   ['zeroings', 'rifles', 'calibration'],
   (document: Pick<LocalData, 'zeroings' | 'rifles' | 'calibration'>): readonly KnownZeroing[] => {
-    const { zeroings, rifles } = document;
-    const told = zeroings.map((kept) => {
+    const { zeroings, rifles, calibration } = document;
+    const told = zeroings.map((stored) => {
+      const kept = asNamedNow(calibration, stored);
       const rifle = rifles.find(({ id }) => id === kept.rifleId);
       const said = rifle ? asSaid(kept, rifle) : kept;
       if (said.scopePart && rifle && said.scopePart === ownScopeOf(rifle)) {
