@@ -44,7 +44,9 @@ function asFiredWith(
     const { rifle, load } = calibratedPair(ledger, snapshot.rifle, loadAt(fired, shot.usedAt));
     const profile = baselineCalibrationProfileVersion(ledger, rifle, load, calculatedAt);
     const planned = rangeDayRowId ? { ...shot, ...besidePlan() } : shot;
-    return { shot: solvedAnew(planned, { rifle, load, ballisticProfileVersion: profile }) };
+    return {
+      shot: solvedAnew(planned, { rifle, load, ballisticProfileVersion: profile, fromBox: undefined }),
+    };
   } catch (error) {
     return refused(errorText(error, `The shot could not be calculated with “${fired.name}”.`));
   }

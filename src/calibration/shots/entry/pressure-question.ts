@@ -1,3 +1,4 @@
+import { withCalledRight } from '../../../ballistics/environment/provenance';
 import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/sea-level';
 import { elevationInWindOf } from '../../../ballistics/slope-wind';
 import { usualAltitudeM } from '../../../ballistics/solver/atmosphere';
@@ -6,7 +7,6 @@ import type { DocumentSettings, LocalData } from '../../../document/local-data';
 import { whenFiredText } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
 import { heightText, pressureText, storedText } from '../../../shared/units';
-import { capitalized } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { isMistake } from '../../ledger/standing-shots';
 import { byOthers } from '../learned/by-others';
@@ -57,7 +57,11 @@ export function pressureQuestion(
   const pressureHpa = known?.snapshot.environment.pressureHpa ?? roundTo(fittingHpa, -1);
   const fired = inAirOf(shot, pressureHpa);
   if (!isAmong(byOthers(document, fired)?.centred ?? expected)) return null;
-  return questionOf(shot, fired, rawEvidence.canonicalImpact.verticalMm, document.settings, known);
+  const { examples = [], outdated = [] } = unmeasured ?? {};
+  // What a hit tells of the air, nobody has measured.
+  const estimated = { unmeasured: { examples, outdated: [...outdated, 'pressureHpa' as const] } };
+  const noted = known ? fired : solvedAnew(fired, estimated);
+  return questionOf(shot, noted, rawEvidence.canonicalImpact.verticalMm, document.settings, known);
 }
 
 function questionOf(
@@ -71,13 +75,17 @@ function questionOf(
     ({ snapshot }) => snapshot.environment.pressureHpa,
   ) as [number, number];
   const [was, is] = [recordedHpa, pressureHpa].map((each) => pressureText(each, settings));
+  const air = storedText(pressureHpa, 'hPa');
   const height = heightText(usualAltitudeM(pressureHpa), settings, 50);
   const texts = [
     mayBeForSeaLevel(recordedHpa, pressureHpa) &&
       `Or is ${storedText(recordedHpa, 'hPa')} the value for sea level?`,
-    `The group went ${impactText(verticalMm / 10, 0).toLowerCase()}. That is where it goes at ${storedText(pressureHpa, 'hPa')}, the air at about ${height} above the sea.`,
-    known && `${capitalized(whenFiredText(known))}, you shot in such air.`,
+    `The group went ${impactText(verticalMm / 10, 0).toLowerCase()}.`,
+    known
+      ? `That is where it goes at ${air}, in which you shot ${whenFiredText(known)}.`
+      : `That is where it goes at about ${air}, some ${height} above the sea.`,
     'Your next clicks depend on which it was.',
+    !known && 'If you know the exact pressure of that place, enter it before you calculate them.',
   ];
   return {
     fired,
@@ -89,7 +97,7 @@ function questionOf(
 }
 
 const inAirOf = (shot: UsedSolutionShotEvent, pressureHpa: number): UsedSolutionShotEvent =>
-  solvedAnew(shot, undefined, { ...shot.snapshot.environment, pressureHpa });
+  solvedAnew(shot, { environment: { ...shot.snapshot.environment, pressureHpa } });
 
 /** Hardly anybody shoots higher up, and no weather makes the air thicker. */
 const [THINNEST_HPA, THICKEST_HPA] = [650, 1050];
@@ -128,5 +136,10 @@ export const withPressureThere =
     const isSame =
       environment.pressureHpa === recorded.snapshot.environment.pressureHpa &&
       environmentProvenance.fields.pressureHpa.updatedAt <= recorded.usedAt;
-    return isSame ? { ...document, environment: { ...environment, pressureHpa } } : document;
+    if (!isSame) return document;
+    return {
+      ...document,
+      environment: { ...environment, pressureHpa },
+      environmentProvenance: withCalledRight(environmentProvenance, 'pressureHpa', pressureHpa),
+    };
   };

@@ -1,21 +1,20 @@
-import type { Environment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { wasWindLevel } from '../../../ballistics/slope-wind';
 import { zeroedInAir } from '../../../ballistics/zero-air';
 import { recordFingerprint } from '../../../shared/record-integrity';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { createUsedSolutionShot, type UsedSolutionInput } from './used-solution';
+import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
+import { createUsedSolutionShot } from './used-solution';
 
-type Fired = Pick<UsedSolutionInput, 'rifle' | 'load' | 'ballisticProfileVersion' | 'fromBox'>;
+type Fired = Pick<
+  UsedSolutionSnapshot,
+  'rifle' | 'load' | 'ballisticProfileVersion' | 'fromBox' | 'environment' | 'unmeasured'
+>;
 
-/** A shot as it would have been recorded with these rounds or in this air: at the same time, and with the same clicks. */
-export function solvedAnew(
-  shot: UsedSolutionShotEvent,
-  fired: Fired = shot.snapshot,
-  environment: Environment = shot.snapshot.environment,
-): UsedSolutionShotEvent {
-  const { calculation, unmeasured, writtenDay } = shot.snapshot;
-  const { rifle, load, ballisticProfileVersion, fromBox } = fired;
+/** A shot as it would have been recorded with other rounds or in other air: at the same time, and with the same clicks. */
+export function solvedAnew(shot: UsedSolutionShotEvent, changed: Partial<Fired>): UsedSolutionShotEvent {
+  const { calculation, writtenDay } = shot.snapshot;
+  const { environment, ...fired }: Fired = { ...shot.snapshot, ...changed };
+  const { rifle, load, ballisticProfileVersion, fromBox, unmeasured } = fired;
   const solved = calculateBallistics(rifle, load, environment, {
     profileVersionId: ballisticProfileVersion.id,
     zeroAtmosphere: zeroedInAir(calculation),
