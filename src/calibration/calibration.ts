@@ -40,6 +40,7 @@ import { savedNotice } from './shots/entry/saved-notice';
 import { type SettledResult, settleResult, settleShot } from './shots/entry/settle-result';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { openTwice } from './shots/flight-ledger';
+import { misreadWindsText } from './shots/learned/misread-winds';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
@@ -69,7 +70,10 @@ function withWhatFollows(
   const { load: loadThen } = saved.shot.snapshot;
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
-  const next = nextSteps(document, saved, developed.get(loadThen.id));
+  const next = [
+    ...nextSteps(document, saved, developed.get(loadThen.id)),
+    misreadWindsText(document, saved.shot.id),
+  ];
   const moved =
     recordedLoad &&
     recordedLoad.id !== loadThen.id &&
