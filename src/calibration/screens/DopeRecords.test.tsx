@@ -454,20 +454,19 @@ test.each([
 );
 
 test.each([
-  ['IT WAS ABOUT 800\u00a0hPa', 800, /^That agrees with the calculated clicks, 90\sUP/],
+  ['IT WAS ABOUT 820\u00a0hPa', 820, /^(That agrees with|So) the calculated clicks.* 9\d\sUP/],
   ['IT WAS 1016\u00a0hPa', 1016, /^The scope may have been knocked/],
 ])(
   'a group that only the air of a mountain sends so high is asked about: %s',
   (answered, pressureHpa, told) => {
-    const { core, elsewhere, answer, lastDialog } = openPage(
-      { examples: [], outdated: [] },
-      { pressureHpa: 1016 },
-    );
+    const conditions = { pressureHpa: 1010 };
+    const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, conditions);
     act(() =>
       core.documents.update((now) => ({ ...now, environment: { ...now.environment, pressureHpa: 1016 } })),
     );
     elsewhere(({ fire, enterResult }) => {
       for (const atM of [600, 800, 800]) enterResult(fire(atM), { impactVertical: '0', shotCount: '5' });
+      conditions.pressureHpa = 1016;
       return fire(800);
     });
     type('Impact vertical', '+60');

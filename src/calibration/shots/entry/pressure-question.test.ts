@@ -60,10 +60,11 @@ test.each<
   [
     'the pressure of a mountain, left there at sea',
     [...AT_SEA, [800, 818]],
-    [800, 818, 1013],
+    [800, 819, 1013],
     /^IT WAS 1010\shPa$/,
   ],
   ['a shot or two', AT_SEA, [800, 1016, 820, '2']],
+  ['the pressure with which another group of that day has hit', [...AT_SEA, [700, 1016]], [800, 1016, 820]],
   ['other weather', AT_SEA, [800, 1016, 990]],
   ['a load of which nobody knows anything', [], [800, 1016, 820]],
 ])('%s', (_, before, last, asked) => {

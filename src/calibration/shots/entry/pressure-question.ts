@@ -1,13 +1,15 @@
 import { withCalledRight } from '../../../ballistics/environment/provenance';
 import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/sea-level';
+import { leastMissRad } from '../../../ballistics/group-centre';
 import { elevationInWindOf } from '../../../ballistics/slope-wind';
 import { usualAltitudeM } from '../../../ballistics/solver/atmosphere';
 import type { Question } from '../../../core/asking';
 import type { DocumentSettings, LocalData } from '../../../document/local-data';
-import { whenFiredText } from '../../../records/shot-time';
+import { firedOn, whenFiredText } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
 import { heightText, pressureText, storedText } from '../../../shared/units';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
 import { byOthers } from '../learned/by-others';
 import { apartFrom, type ExpectedCentre } from '../learned/expected-centre';
@@ -45,7 +47,7 @@ export function pressureQuestion(
   const centredRad = observedCorrection.elevation.radians;
   const isAmong = (centres: readonly ExpectedCentre[]) =>
     apartFrom(centredRad, centres, group, distanceM) <= 1;
-  if (!expected || isAmong(expected)) return null;
+  if (!expected || isAmong(expected) || hasHitThatDay(document, shot)) return null;
   const lackedRads = expected.map(({ rad }) => centredRad - rad);
   const lackedRad = lackedRads.reduce((least, rad) => (Math.abs(rad) < Math.abs(least) ? rad : least));
   const fittingHpa = pressureWith(shot, lackedRad);
@@ -117,6 +119,21 @@ function pressureWith(shot: UsedSolutionShotEvent, lackedRad: number): number | 
   }
   return thick;
 }
+
+/** What was shot farther out than the zero on the same day, and went where that pressure sends it, shows that it was right. */
+const hasHitThatDay = ({ calibration }: LocalData, shot: UsedSolutionShotEvent): boolean =>
+  calibration.shotEvents.some((other) => {
+    const { environment, calculation } = other.snapshot;
+    const observation = effectiveObservationForShot(calibration, other.id);
+    return (
+      other.id !== shot.id &&
+      environment.pressureHpa === shot.snapshot.environment.pressureHpa &&
+      firedOn(other) === firedOn(shot) &&
+      other.target.distanceM > calculation.inputs.zeroDistanceM &&
+      !!observation?.observedCorrection &&
+      Math.abs(observation.observedCorrection.elevation.radians - elevationInWindOf(other)) < leastMissRad()
+    );
+  });
 
 /** The last shot for which somebody had entered about that pressure. */
 const lastWithPressure = ({ calibration }: LocalData, aboutHpa: number): UsedSolutionShotEvent | undefined =>
