@@ -30,15 +30,17 @@ import { nextSteps } from './shots/entry/next-steps';
 import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
 import { formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
+import { withPressureThere } from './shots/entry/pressure-question';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
 import { sameShotsQuestion } from './shots/entry/same-shots-question';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
-import { type SettledResult, settleResult, settleScope } from './shots/entry/settle-result';
+import { type SettledResult, settleResult, settleShot } from './shots/entry/settle-result';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { openTwice } from './shots/flight-ledger';
+import { misreadWindsText } from './shots/learned/misread-winds';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
@@ -68,7 +70,10 @@ function withWhatFollows(
   const { load: loadThen } = saved.shot.snapshot;
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
-  const next = nextSteps(document, saved, developed.get(loadThen.id));
+  const next = [
+    ...nextSteps(document, saved, developed.get(loadThen.id)),
+    misreadWindsText(document, saved.shot.id),
+  ];
   const moved =
     firstLoad &&
     firstLoad.id !== loadThen.id &&
@@ -133,7 +138,7 @@ export function createCalibration(core: Core) {
     });
   }
 
-  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of, or where its turrets stood. */
+  /** True once it is stored. `fired`: the shot as it is noted anew, with the load that it turned out to be of, where its turrets stood, or in the air of that place. */
   function storeResult(
     shotEventId: string,
     entries: ResultEntries,
@@ -181,14 +186,12 @@ export function createCalibration(core: Core) {
       return;
     }
     const leftOpen = { label: 'NOT SURE', onPress: () => askOfResult(before, shotEventId) };
-    settleScope(dialogs, before, shot, result, leftOpen, ({ dial: actualInitialDial, zeroDistanceM }) => {
+    settleShot(dialogs, before, shot, result, leftOpen, ({ fired, zeroDistanceM }) => {
       if (zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
+      if (fired) documents.update(withPressureThere(shot, fired));
       const noted =
-        actualInitialDial &&
-        steps.take(
-          (ledger, { at }) => noteWithResult(ledger, shotEventId, { actualInitialDial }, at),
-          withResultNoted,
-        );
+        fired &&
+        steps.take((ledger, { at }) => noteWithResult(ledger, shotEventId, fired, at), withResultNoted);
       askOfResult(before, noted?.shotEventId ?? shotEventId);
     });
   }
@@ -273,9 +276,9 @@ export function createCalibration(core: Core) {
       }
       const entries = anew ? { ...typed, ...OF_ITS_LOAD } : typed;
       const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
-      const save = ({ dial, zeroDistanceM, wasCalm }: SettledResult) => {
+      const save = ({ fired = anew?.shot, zeroDistanceM, wasCalm }: SettledResult) => {
         if (shot && zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
-        const fired = shot && dial ? { ...shot, actualInitialDial: dial } : anew?.shot;
+        if (shot && fired) documents.update(withPressureThere(shot, fired));
         if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, fired)) then();
       };
       if (shot) settleResult(dialogs, document, shot, entries, save);

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { keptApart } from '../../account/record-sync/kept-apart';
+import type { Environment } from '../../ballistics/environment/environment';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -38,10 +39,10 @@ import { ProposalReview } from './ProposalReview';
 afterEach(() => vi.useRealTimers());
 
 /** The page of a shooter whose bullets fly as G7 0.26 does, while the load says 0.3. */
-function openPage(unmeasured?: Unmeasured) {
+function openPage(unmeasured?: Unmeasured, conditions?: Partial<Environment>) {
   const shooter: ReturnType<typeof createShooter> = createShooter({
     trueBcG7: 0.26,
-    unmeasured,
+    ...{ unmeasured, conditions },
     now: () => timeOfNextStep(shooter.ledger),
   });
   const { rifle, load } = shooter;
@@ -450,6 +451,36 @@ test.each([
     expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe(distanceM === 100 ? 'hits' : undefined);
     fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
     screen.getByText(/^The turrets stood at .*: this shot stands here once more/);
+  },
+);
+
+test.each([
+  ['IT WAS ABOUT 820\u00a0hPa', 820, /^(That agrees with|So) the calculated clicks.* 9\d\sUP/],
+  ['IT WAS 1016\u00a0hPa', 1016, /^The scope may have been knocked/],
+])(
+  'a group that only the air of a mountain sends so high is asked about: %s',
+  (answered, pressureHpa, told) => {
+    const conditions = { pressureHpa: 1010 };
+    const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, conditions);
+    act(() =>
+      core.documents.update((now) => ({ ...now, environment: { ...now.environment, pressureHpa: 1016 } })),
+    );
+    elsewhere(({ fire, enterResult }) => {
+      for (const atM of [600, 800, 800]) enterResult(fire(atM), { impactVertical: '0', shotCount: '5' });
+      conditions.pressureHpa = 1016;
+      return fire(800);
+    });
+    type('Impact vertical', '+60');
+    type('Shot count', '5');
+    save();
+    press('Keep 60 HIGH as Impact vertical');
+    expect(lastDialog()?.title).toMatch(/^Was it 1016\shPa there\?$/);
+    answer(answered);
+    const document = core.documents.latest();
+    expect(document.calibration.shotEvents.at(-1)!.snapshot.environment.pressureHpa).toBe(pressureHpa);
+    expect(document.environment.pressureHpa).toBe(pressureHpa);
+    expect(lastDialog()?.message).toMatch(told);
+    expect(lastDialog()?.message).not.toContain('no longer for');
   },
 );
 

@@ -12,7 +12,7 @@ import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
 import { localTimeText } from '../../shared/times';
-import { moaFirst, onTargetFirst } from '../../shared/units';
+import { moaFirst, onTargetFirst, storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { counted, inWords, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
@@ -255,6 +255,9 @@ function notedAnewText(
     return `It was shot with “${load.name}”, and stands in the history of that load.`;
   if (!isSameContent(dial, anew.actualInitialDial))
     return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
+  const { pressureHpa } = anew.snapshot.environment;
+  if (pressureHpa !== snapshot.environment.pressureHpa)
+    return `The air weighed ${storedText(pressureHpa, 'hPa')}: this shot stands here once more, with that pressure.`;
   return rangeDayRowId
     ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
     : 'Its sheet was named later: this shot stands here once more, with that sheet.';

@@ -1,13 +1,9 @@
-import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { ballisticProfileReadiness } from '../../../ballistics/readiness';
-import { wasWindLevel } from '../../../ballistics/slope-wind';
-import { zeroedInAir } from '../../../ballistics/zero-air';
 import type { Attempt } from '../../../core/steps';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { loadAt } from '../../../records/rounds/former-recipes';
 import { errorText } from '../../../shared/error-text';
-import { recordFingerprint } from '../../../shared/record-integrity';
 import { listed } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -16,7 +12,7 @@ import { calibratedPair } from '../../profiles/calibrated-values';
 import { loadFired, otherLoads } from './named-load';
 import { besidePlan } from './noted-anew';
 import type { RoundsEntries } from './other-rounds';
-import { createUsedSolutionShot } from './used-solution';
+import { solvedAnew } from './solved-anew';
 
 /** A shot as it is noted anew, where somebody has typed the name of the load that was fired. */
 export function asFiredWithNamed(
@@ -35,9 +31,8 @@ function asFiredWith(
   shot: UsedSolutionShotEvent,
   fired: LoadProfile,
 ): Attempt<{ shot: UsedSolutionShotEvent }> {
-  const { snapshot, actualInitialDial, rangeDayRowId } = shot;
-  const { calculation, environment, unmeasured, writtenDay } = snapshot;
-  const { calculatedAt } = calculation;
+  const { snapshot, rangeDayRowId } = shot;
+  const { calculatedAt } = snapshot.calculation;
   const refused = (message: string) => ({ refusal: { title: 'Cannot save result', message } });
   const missing = ballisticProfileReadiness(snapshot.rifle, fired);
   if (missing.length > 0) {
@@ -48,20 +43,10 @@ function asFiredWith(
   try {
     const { rifle, load } = calibratedPair(ledger, snapshot.rifle, loadAt(fired, shot.usedAt));
     const profile = baselineCalibrationProfileVersion(ledger, rifle, load, calculatedAt);
-    const solved = calculateBallistics(rifle, load, environment, {
-      profileVersionId: profile.id,
-      zeroAtmosphere: zeroedInAir(calculation),
-    });
-    const solution = { ...solved, calculatedAt };
-    const again = createUsedSolutionShot({
-      ...shot,
-      ...(rangeDayRowId && besidePlan()),
-      ...{ rifle, load, solution, unmeasured, writtenDay, actualInitialDial },
-      ballisticProfileVersion: profile,
-      calculationId: `calculation-${recordFingerprint(solution).slice(-8)}`,
-      isWindLevel: wasWindLevel(shot),
-    });
-    return { shot: again };
+    const planned = rangeDayRowId ? { ...shot, ...besidePlan() } : shot;
+    return {
+      shot: solvedAnew(planned, { rifle, load, ballisticProfileVersion: profile, fromBox: undefined }),
+    };
   } catch (error) {
     return refused(errorText(error, `The shot could not be calculated with “${fired.name}”.`));
   }

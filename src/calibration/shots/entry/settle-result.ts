@@ -1,7 +1,7 @@
 import { ask } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { DialogButton, Dialogs } from '../../../platform/dialogs';
-import type { InitialDial, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { countedFrom } from '../scope/scope-then';
 import { turretTests } from '../turret-tests';
 import { aimQuestion } from './aim-question';
@@ -9,6 +9,7 @@ import { dialQuestion, type OtherDial } from './dial-question';
 import { enteredHit, type SeenHit } from './entered-hit';
 import { canBeMistake } from './mistake';
 import { areOthers } from './other-rounds';
+import { type OtherPressure, pressureQuestion } from './pressure-question';
 import type { ResultEntries } from './result-entries';
 import { windQuestion } from './side-wind';
 import { type OtherZero, zeroQuestion } from './zero-question';
@@ -16,34 +17,37 @@ import { type OtherZero, zeroQuestion } from './zero-question';
 type Asker = Pick<Dialogs, 'show'>;
 
 /** What was otherwise than the records say. */
-interface SettledScope {
-  /** Where the turrets stood. */
-  dial?: InitialDial;
+interface SettledShot {
+  /** The shot as it is noted anew: with the turrets where they stood, or in the air of that place. */
+  fired?: UsedSolutionShotEvent;
   /** Where the scope is zeroed. */
   zeroDistanceM?: number;
 }
 
-export interface SettledResult extends SettledScope {
+export interface SettledResult extends SettledShot {
   wasCalm?: boolean;
 }
 
-/** Asks what only the shooter knows of turret and scope, where a hit speaks against what is recorded of them; `leftOpen`: what else may be pressed. */
-export function settleScope(
+/** Asks what only the shooter knows of turret, air and scope, where a hit speaks against what is recorded of them; `leftOpen`: what else may be pressed. */
+export function settleShot(
   dialogs: Asker,
   document: LocalData,
   shot: UsedSolutionShotEvent,
   hit: SeenHit | null,
   leftOpen: DialogButton,
-  goOn: (settled: SettledScope) => void,
+  goOn: (settled: SettledShot) => void,
 ): void {
-  const settle = (question: OtherDial | OtherZero, settled: SettledScope) => {
+  const settle = (question: OtherDial | OtherPressure | OtherZero, settled: SettledShot) => {
     const asRecorded = () => goOn({});
     const another = { label: question.asRecorded, look: 'cancel', onPress: asRecorded } as const;
     ask(dialogs, { ...question, cancel: leftOpen.label, another }, () => goOn(settled), leftOpen.onPress);
   };
-  const otherDial = canBeMistake(document.calibration, shot) ? dialQuestion(document, shot, hit) : null;
-  const otherZero = otherDial ? null : zeroQuestion(document, shot, hit);
-  if (otherDial) settle(otherDial, { dial: otherDial.dial });
+  const canBeOther = canBeMistake(document.calibration, shot);
+  const otherDial = canBeOther ? dialQuestion(document, shot, hit) : null;
+  const otherPressure = canBeOther && !otherDial ? pressureQuestion(document, shot, hit) : null;
+  const otherZero = otherDial || otherPressure ? null : zeroQuestion(document, shot, hit);
+  if (otherDial) settle(otherDial, { fired: { ...shot, actualInitialDial: otherDial.dial } });
+  else if (otherPressure) settle(otherPressure, { fired: otherPressure.fired });
   else if (otherZero) settle(otherZero, { zeroDistanceM: otherZero.zeroDistanceM });
   else goOn({});
 }
@@ -62,9 +66,8 @@ export function settleResult(
     return;
   }
   const hit = enteredHit(recorded, entries);
-  settleScope(dialogs, document, recorded, hit, { label: 'CHANGE THE RESULT' }, (settled) => {
-    const { dial = recorded.actualInitialDial, zeroDistanceM } = settled;
-    const fired = { ...recorded, actualInitialDial: dial };
+  settleShot(dialogs, document, recorded, hit, { label: 'CHANGE THE RESULT' }, (settled) => {
+    const { fired = recorded, zeroDistanceM } = settled;
     const shot = zeroDistanceM ? countedFrom(fired)(zeroDistanceM) : fired;
     const [aim, wind] = [aimQuestion(document, shot, entries), windQuestion(shot, entries)];
     const settleWind = () => {

@@ -125,3 +125,20 @@ test('two groups that speak against each other, both being low, are asked for no
     expect(clicks).toBeLessThanOrEqual(Math.ceil(Math.max(...shown)));
   }
 });
+
+test('beside a group that others contradict stands one that does so, and none that is off to the same side', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: 15 };
+  for (const [distanceM, impactVertical] of [
+    [100, '0'],
+    [1000, '0'],
+    [1000, '118 high'],
+    [1000, '190 high'],
+  ] as const)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  const contradicted = contradictedResult(document, shooter.calculate(1000).solution);
+  expect(missText(contradicted!)).toContain('190 cm high');
+  expect(againstText(contradicted!.other)).toMatch(/hit dead centre at 1000 m\. One load hardly does both/);
+});

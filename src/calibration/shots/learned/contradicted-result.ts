@@ -7,7 +7,7 @@ import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { byOthers } from './by-others';
 import { apartFrom } from './expected-centre';
-import { oddResults } from './odd-results';
+import { oddResult } from './odd-result';
 import { readingsOf } from './result-by-now';
 import { isNoGroup, leastOf, type RepeatedMiss, toldMiss } from './told-miss';
 
@@ -59,11 +59,8 @@ export function contradictionOfTwo(
 
 /** One slip has true results contradict it, too: of several, it is told alone. */
 export function withoutTrueOnes(document: LocalData, found: ContradictedResult): ContradictedResult {
-  const odd = oddResults(document, found.shot);
-  if (odd.length === 0) return found;
-  const isFound = ({ shot }: ShotResult) => shot.id === found.shot.id;
-  const [first, other] = [...odd.filter(isFound), ...odd.filter((each) => !isFound(each))];
-  return { ...found, ...first!, other };
+  const odd = oddResult(document, found.shot);
+  return odd ? { ...found, ...odd.result, other: odd.other } : found;
 }
 
 /** Of how they are apart: until then, a load of another velocity may do it, and from there on nothing but a slip. */
