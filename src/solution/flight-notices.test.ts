@@ -136,7 +136,7 @@ test.each([
     const unsure = unsureVelocity(solution, measured);
     expect(unsure ? (unsure.aloud ? LOUDLY : QUIETLY) : undefined).toBe(told);
     // A group tells more than a box.
-    if (atC === undefined) expect(unsureVelocity(solution, measured, true)).toBeNull();
+    if (atC === undefined) expect(unsureVelocity(solution, measured, 'hit')).toBeNull();
   },
 );
 

@@ -12,10 +12,10 @@ import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand'
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { openCautions } from './calibration-cautions';
-import { isCheckedByGroup } from './checked-by-group';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
+import { seenByGroup } from './seen-by-group';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
 import { unsureVelocity } from './temperature-notices';
@@ -74,7 +74,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const context = firingContext(document);
-  const unsure = unsureVelocity(solution, context, isCheckedByGroup(document, solution));
+  const unsure = unsureVelocity(solution, context, seenByGroup(document, solution));
   const notices = [
     ...conditionNotices(document),
     ...flightNotices(solution, context, document.settings, misses),

@@ -11,6 +11,7 @@ import type { SpokenDoubt } from './announcement';
 import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import type { FlightNotice } from './flight-notices';
+import type { SeenByGroup } from './seen-by-group';
 import { offByVelocityMoa, showsVelocityError } from './solution-basis';
 
 // Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots.
@@ -148,12 +149,12 @@ export function unsureVelocity(
     FiringContext,
     'calibratedLoad' | 'calibratedAtC' | 'calibratedToM' | 'velocityAtC' | 'isVelocityOnlyTyped'
   >,
-  isChecked = false,
+  seen?: SeenByGroup,
 ): UnsureVelocity | null {
   if (load?.id !== solution.loadId) return null;
   // A fitted G7 makes up for a wrong velocity only about as far out as it was shot.
   if (calibratedToM > 0 && calibratedToM < NEARLY_AS_FAR * solution.distanceM) {
-    return isVelocityOnlyTyped() && !isChecked
+    return isVelocityOnlyTyped() && seen !== 'hit'
       ? {
           text: `This load was calibrated with hits up to ${calibratedToM} m, and nobody has measured its velocity: so far out, these clicks may be off. Check them with a group, or measure it. If you have, enter that.`,
           isOnlyTyped: true,
@@ -171,10 +172,11 @@ export function unsureVelocity(
   }
   // Where it is warm, faster powder makes up for the barrel.
   const slower = SLOWER_THAN_BOX - warmerC * SLOWER_PER_C;
-  const isOff = !isChecked && showsVelocityError(solution, slower);
+  const isOpen = seen === undefined || seen === 'low';
+  const isOff = isOpen && showsVelocityError(solution, slower);
   return isOff && isVelocityOnlyTyped()
     ? {
-        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group. If you have measured yours with a chronograph, enter that.',
+        text: `These clicks may hit low${seen ? ', as your last group did' : ''}: a velocity from a box is that of a long barrel on a warm day. Check them with ${seen ? 'another' : 'a'} group. If you have measured yours with a chronograph, enter that.`,
         isOnlyTyped: true,
         // What stands beside every far shot is soon read by nobody.
         ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),

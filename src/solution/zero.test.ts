@@ -404,6 +404,20 @@ test('a group that hits where drag may hide a miss at the zero speaks for no sco
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test.each([
+  ['0', false],
+  ['-37', true],
+])(
+  'after a group at 700 m that hit %s cm low, one at 800 m that is no longer low leaves a scope that shoots high: %s',
+  (before, isTold) => {
+    const { besideClicks, shoot } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 700, before);
+    shoot(MATCH, 100, '6', '0', { shotCount: '5' });
+    shoot(MATCH, 800, '0', '0', { shotCount: '8' });
+    expect(besideClicks(MATCH).some((text) => text.includes('DOWN'))).toBe(isTold);
+  },
+);
+
 test('a load that goes as far beside as at the zero speaks for no scope that was turned, though a wind may do that, too', () => {
   const { besideClicks, shoot } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '6', '3', { shotCount: '8' });

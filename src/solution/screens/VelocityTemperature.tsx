@@ -14,8 +14,8 @@ import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
 import { useOpenedPart } from '../../ui/form/use-opened-part';
 import { textStyles } from '../../ui/styles/text';
-import { isCheckedByGroup } from '../checked-by-group';
 import type { FiringContext } from '../firing-context';
+import { seenByGroup } from '../seen-by-group';
 import { unsureVelocity } from '../temperature-notices';
 import { CautionLine } from './CautionLine';
 
@@ -32,8 +32,8 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   const [openFor, open] = useState('');
   const opened = useOpenedPart();
   const units = useDocument(({ settings }) => settings);
-  const isChecked = useDocument((document) => isCheckedByGroup(document, solution));
-  const unsure = unsureVelocity(solution, context, isChecked);
+  const seen = useDocument((document) => seenByGroup(document, solution));
+  const unsure = unsureVelocity(solution, context, seen);
   const load = context.calibratedLoad;
   if (!unsure || !load) return null;
   const { aloud, isOnlyTyped } = unsure;

@@ -7,6 +7,7 @@ import { firstMeanSince, isMeasuredAbout, velocityGap } from '../../../records/v
 import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
 import { takenVelocityOf } from '../../../records/velocity/retold-velocities';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
@@ -17,6 +18,7 @@ import { ownZeroOf } from '../zero/own-zero';
 import { turnedUpSince } from '../zero/places';
 import { zeroOfLoad } from '../zero/zero-of-load';
 import type { KnownNow } from './repeated-miss';
+import { readingsOf } from './result-by-now';
 import { withSentResults } from './sent-results';
 import { knockedSidewaysAt } from './sideways-miss';
 import { hasSameZero } from './told-miss';
@@ -87,7 +89,17 @@ export function knownNow(
     { missingRad: missingRad.elevation, air: zeroedInAir(solution) },
     (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
   );
-  return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known };
+  /** What a group lacked up or down beside the clicks of now, and beside what the load missed at its zero. */
+  const missedRadOf = (result: ShotResult): number => {
+    const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
+    const ofZeroRad =
+      result.shot.usedAt > since ? missingRad.elevation : zeroThen(result.shot)?.missedThereRad;
+    return (reading?.missedRad ?? 0) - (ofZeroRad ?? 0);
+  };
+  return {
+    ...{ zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known },
+    missedRadOf,
+  };
 }
 
 /** Until the sessions are read, the load itself tells whether it has its velocity from shots. */

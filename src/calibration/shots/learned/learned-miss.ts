@@ -33,7 +33,6 @@ import {
   quietMissOf,
 } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
-import { readingsOf } from './result-by-now';
 import { withRoundThen } from './same-round';
 import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
@@ -94,13 +93,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     unroundedRad(solution).elevation + missingRad.elevation,
     solution.inputs,
   );
-  const missedRadOf = (result: ShotResult) => {
-    const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
-    const ofZeroRad =
-      result.shot.usedAt > since ? missingRad.elevation : zeroThen(result.shot)?.missedThereRad;
-    return (reading?.missedRad ?? 0) - (ofZeroRad ?? 0);
-  };
-  const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored), missedRadOf);
+  const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored), now.missedRadOf);
   const heard = twoApart
     ? byAll.flatMap((miss) => withDoubt(miss, twoApart, calculatedClicks, solution) ?? [])
     : byAll;

@@ -168,6 +168,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
+const ONLY_ONE = 'One such group asks for no other clicks yet: shoot another one here.';
 
 /** The same beside others that went as little to the same side: together, they are no chance. */
 export const besideAlike = (
@@ -182,14 +183,16 @@ export const besideAlike = (
       }
     : quiet;
 
-/** The same where all results together ask for other clicks than those that it was fired with. */
-export const besideAsked = (quiet: QuietMiss, toDial: number): QuietMiss =>
-  quiet.why === SO_LITTLE && quiet.shot.actualInitialDial.elevationClicks !== toDial
+/** The same where all results together ask for other clicks than those that it was fired with. Null for one that these have in them. */
+export function besideAsked(quiet: QuietMiss, toDial: number): QuietMiss | null {
+  if (quiet.why === ONLY_ONE) return null;
+  return quiet.why === SO_LITTLE && quiet.shot.actualInitialDial.elevationClicks !== toDial
     ? {
         ...quiet,
         why: `By itself, so little may be chance. All your results together ask for ${turretText(toDial, ...TURRET_SIDES.elevationClicks)}.`,
       }
     : quiet;
+}
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
@@ -209,5 +212,5 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
   const isOfOtherWind = isOtherWind(solution, now, then) && missedRad * (now.liftRad - then.liftRad) > 0;
   return isOfOtherWind
     ? `Today’s crosswind sends bullets ${missedRad > 0 ? 'higher' : 'lower'} than that one: it asks for no other clicks.`
-    : '';
+    : ONLY_ONE;
 }

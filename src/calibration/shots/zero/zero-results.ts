@@ -219,7 +219,8 @@ export function disprovedBy(
   zero: ZeroResult,
   until?: string,
 ): ShotResult | undefined {
-  const isMissOf = (shot: UsedSolutionShotEvent) => doesStillMiss(ledger, zero, shot);
+  const flownShare = flownShareBefore(ledger, zero);
+  const isMissOf = (shot: UsedSolutionShotEvent) => doesStillMiss(ledger, zero, shot, flownShare);
   const disproving: UsedSolutionShotEvent[] = [];
   for (const shot of shotsBetween(ledger, zero, zero.shot.usedAt, until)) {
     const isMiss = isMissOf(shot);
@@ -233,6 +234,24 @@ export function disprovedBy(
   const shot = disproving.find(({ target }) => target.distanceM <= Math.min(...missedM));
   const observation = shot && effectiveObservationForShot(ledger, shot.id);
   return observation ? { shot, observation } : undefined;
+}
+
+/**
+ * By which share of its angle the load’s last group farther away had missed before that: the same miss is its flight’s, and hides what the scope
+ * does since. 0 where nothing tells.
+ */
+function flownShareBefore(ledger: CalibrationLedger, zero: ZeroResult): number {
+  const { distanceM } = zero.shot.target;
+  const isFarther = ({ target }: UsedSolutionShotEvent) =>
+    target.distanceM > distanceM && !isNearlyAt(target.distanceM, distanceM);
+  const before = shotsBetween(ledger, zero, '', zero.shot.usedAt).filter(isFarther).reverse();
+  for (const shot of before) {
+    const { observedCorrection, group } = effectiveObservationForShot(ledger, shot.id) ?? {};
+    if (!observedCorrection || (group?.shotCount ?? 1) < SHOTS_OF_GROUP) continue;
+    const askedRad = elevationInWindOf(shot);
+    return askedRad > 0 ? observedCorrection.elevation.radians / askedRad - 1 : 0;
+  }
+  return 0;
 }
 
 /** By load and in their order: one of an earlier day may have been recorded last. */
@@ -286,6 +305,7 @@ function doesStillMiss(
   ledger: CalibrationLedger,
   { shot, observation, missingClicks, click }: ZeroResult,
   later: UsedSolutionShotEvent,
+  flownShare = 0,
 ): boolean | null {
   const result = effectiveObservationForShot(ledger, later.id);
   const shotCount = result?.group.shotCount ?? 1;
@@ -304,7 +324,9 @@ function doesStillMiss(
   const openVelocity = isOfFormerBarrel(later.snapshot) ? OPEN_IN_OTHER_BARREL : OPEN_VELOCITY;
   const openShare = 2 * openVelocity + openDrag;
   const openRad = scatterRad + openShare * Math.abs(askedRad);
-  const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
+  const [isHit, isSameMiss] = [0, missingRad].map((rad) =>
+    [0, flownShare * askedRad].some((flownRad) => Math.abs(missedRad - flownRad - rad) <= openRad),
+  );
   // A scope that is as far off to the side as it was there hasn't been turned since: slow bullets hide that it is high.
   if (isHit && isBesideAlike({ shot: later, observation: result }, missingClicks.wind * clickRadians(click)))
     return null;
