@@ -1,5 +1,6 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { isSameContent } from '../../shared/same-content';
 import { membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { bareName, counted, listed } from '../../shared/words';
 import { isSameCartridge } from '../cartridges/same-cartridge';
@@ -73,6 +74,16 @@ function newsOfPair(
   });
 }
 
+/** An earlier copy goes on with what its sender knew of the zero then: the scope may have been turned since. */
+function newsOfZero({ zeroings }: LocalData, copyId: string, own: RifleProfile): string[] {
+  if (!isImported(own)) return [];
+  const [now, then] = [copyId, own.id].map((id) => {
+    const { text, missingRad } = zeroings.find(({ rifleId }) => rifleId === id)?.sent ?? {};
+    return { text, missingRad };
+  });
+  return isSameContent(now, then) ? [] : ['Where it hits at its zero: other than in your copy.'];
+}
+
 export interface OwnBesideCopy {
   /** Empty where nothing is called so. */
   text: string;
@@ -101,7 +112,10 @@ export function ownBesideCopy(
   const pairs = ownRifles.flatMap((ownRifle) => {
     const ofRifle = document.loads.filter((each) => each.rifleId === ownRifle.id);
     const ownLoads: (LoadProfile | undefined)[] = ownBeside(load, ofRifle);
-    const ofRifles = differencesOfCopy(document, 'rifle', ownRifle, rifle);
+    const ofRifles = [
+      ...differencesOfCopy(document, 'rifle', ownRifle, rifle),
+      ...newsOfZero(document, rifleId, ownRifle),
+    ];
     return (ownLoads.length > 0 ? ownLoads : [undefined]).map((ownLoad) => ({
       own: ownLoad ? [ownRifle, ownLoad] : [ownRifle],
       differences: [

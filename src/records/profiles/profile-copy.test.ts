@@ -554,6 +554,12 @@ describe('on the way out and in', () => {
     );
     expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
 
+    // Its sender has zeroed the scope otherwise since: the copy that is here doesn’t hear of that.
+    const zero = { text: 'On 1 May, 0 clicks hit 4 cm low.', missingRad: { elevation: 0.0004, wind: 0 } };
+    content = JSON.stringify({ ...back, zero });
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toMatch(/The copy differs from your .*:\nWhere it hits at its zero/);
+
     // Another load of the same rifle is none that they have seen.
     const other = { ...back.load, id: 'l7', cameFrom: undefined, name: '130 fast' };
     content = JSON.stringify({ ...back, load: other });
