@@ -15,7 +15,7 @@ import { formerZero } from '../zero/flight-from-zero';
 import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
 import { turnedUpSince } from '../zero/places';
-import { zeroOfLoad } from '../zero/zero-of-load';
+import { beforeKnock, zeroOfLoad } from '../zero/zero-of-load';
 import type { KnownNow } from './repeated-miss';
 import { withSentResults } from './sent-results';
 import { knockedSidewaysAt } from './sideways-miss';
@@ -35,15 +35,11 @@ export function knownNow(
   // Those clicks stand beside the solution's: only what they leave is still a miss.
   const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
   const ledger = flightLedger(document);
-  // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
-  const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
   const withSent = withSentResults(document, ledger, rifle, load);
   // The sender's were shot with the scope that came along.
   const otherSentAt =
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
-  // Another load has shown that: where this one hits by now, nobody knows.
-  const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
-  const movedAt = [hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const movedAt = [beforeKnock(zero), otherSentAt].sort().at(-1)!;
   const isZeroSure = zero?.state !== 'unknown' || !!zero.sent?.isHit;
   const knockedSince = isZeroSure
     ? knockedSidewaysAt(ledger, solution, load, {
@@ -87,7 +83,7 @@ export function knownNow(
     { missingRad: missingRad.elevation, air: zeroedInAir(solution) },
     (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
   );
-  return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known };
+  return { zero, missingRad, ledger, withSent, ownZero, movedAt, known };
 }
 
 /** Until the sessions are read, the load itself tells whether it has its velocity from shots. */
