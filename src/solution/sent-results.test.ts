@@ -188,6 +188,17 @@ test('what was shot before the scope was knocked says as little of it in the cop
   }
 });
 
+test('one group from a zero that nobody has spoken of asks for the same clicks in the copy', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const low = { impactVertical: '-10', shotCount: '4' };
+  const own = documentOf(shooter, [shooter.enterResult(shooter.fire(400), low).dopeRecord!]);
+  const clicksOf = (document: LocalData) =>
+    [300, 400, 500, 600].map((distanceM) => dialled(document, distanceM).clicks);
+  const copy = copyOf(own);
+  expect(clicksOf(copy)).toEqual(clicksOf(own));
+  expect(clicksOf(copyOf(copy))).toEqual(clicksOf(own));
+});
+
 test('a miss of its sender is told with both turrets, and with no wind of elsewhere', () => {
   const own = zeroed(knockedSender());
   const toldAt = (document: LocalData, distanceM: number) => {
