@@ -188,12 +188,20 @@ test('what was shot before the scope was knocked says as little of it in the cop
   }
 });
 
-test('one group from a zero that nobody has spoken of asks for the same clicks in the copy', () => {
+/** Somebody with one group, from a zero that nobody has spoken of. */
+function newSender(): LocalData {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const low = { impactVertical: '-10', shotCount: '4' };
-  const own = documentOf(shooter, [shooter.enterResult(shooter.fire(400), low).dopeRecord!]);
+  return documentOf(shooter, [shooter.enterResult(shooter.fire(400), low).dopeRecord!]);
+}
+
+test.each([
+  ['nobody has spoken of', newSender],
+  ['the load had missed', () => sender({ lowMoa: 1.5, hasZeroedSince: true })],
+])('results from a zero that %s ask for the same clicks in the copy', (_, sent) => {
+  const own = sent();
   const clicksOf = (document: LocalData) =>
-    [300, 400, 500, 600].map((distanceM) => dialled(document, distanceM).clicks);
+    [300, 400, 500, 600, 800].map((distanceM) => dialled(document, distanceM).clicks);
   const copy = copyOf(own);
   expect(clicksOf(copy)).toEqual(clicksOf(own));
   expect(clicksOf(copyOf(copy))).toEqual(clicksOf(own));

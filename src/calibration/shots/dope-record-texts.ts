@@ -48,9 +48,9 @@ import {
   windOfShot,
 } from './shot-texts';
 import { isTurretTest, turretTests } from './turret-tests';
-import { formerZero as formerZeroOfShot } from './zero/flight-from-zero';
 import { knownZeroings } from './zero/shown-zeroings';
 import { beforeKnock, zeroOfLoad } from './zero/zero-of-load';
+import { zeroThenOf } from './zero/zero-then';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {
@@ -153,10 +153,8 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const load = document.loads.find(({ id }) => id === record.loadId);
   const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
   // The scope goes along as it is now, with what the load misses by since.
-  const knockedAt =
-    rifle && load
-      ? beforeKnock(zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle }))
-      : '';
+  const pair = rifle && load && { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  const knockedAt = pair ? beforeKnock(zeroOfLoad(document, pair)) : '';
   const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
   const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
   // Whoever got this result in a file has no shot of it, and may send it on.
@@ -176,9 +174,10 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
       ...(ofWind && { ofWind }),
-      ...(shotThen &&
+      ...(pair &&
+        shotThen &&
         (formerZero || shotThen.usedAt <= knockedAt) && {
-          zeroThen: formerZeroOfShot(document, shotThen) ?? undefined,
+          zeroThen: zeroThenOf(document, pair, knockedAt)(shotThen) ?? undefined,
         }),
     },
   };

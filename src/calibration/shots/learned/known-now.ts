@@ -6,16 +6,15 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { firstMeanSince, isMeasuredAbout, velocityGap } from '../../../records/velocity/measured-velocity';
 import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
 import { takenVelocityOf } from '../../../records/velocity/retold-velocities';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
 import { lastShotWithOther, sightingOf } from '../scope/sighting';
-import { formerZero } from '../zero/flight-from-zero';
 import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
-import { turnedUpSince } from '../zero/places';
 import { beforeKnock, zeroOfLoad } from '../zero/zero-of-load';
+import { EVER } from '../zero/zero-results';
+import { zeroThenOf } from '../zero/zero-then';
 import type { KnownNow } from './repeated-miss';
 import { withSentResults } from './sent-results';
 import { knockedSidewaysAt } from './sideways-miss';
@@ -49,16 +48,6 @@ export function knownNow(
     : undefined;
   const since = [zeroedAt(document, solution), movedAt, knockedSince ?? ''].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
-  const zeroThen = (shot: UsedSolutionShotEvent) => {
-    const former = formerZero(document, shot);
-    // Nobody has said by how much a scope was knocked.
-    const isOfScope = knockedSince === undefined && shot.usedAt > movedAt && hasSameZero(shot, solution);
-    const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
-    // What was shot before a knock counted from another zero than what was shot since.
-    return former && turnedRad !== undefined
-      ? { ...former, at: `${former.at} turned`, missedThereRad: turnedRad + missingRad.elevation }
-      : former;
-  };
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
@@ -66,7 +55,7 @@ export function knownNow(
     wasKnocked: knockedSince !== undefined,
     isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
     missingRad: missingRad.elevation,
-    zeroThen,
+    zeroThen: zeroThenOf(document, solution, knockedSince === undefined ? movedAt : EVER),
     learned,
     isVelocityOpen: learned.size === 0 && isVelocityOpen(document, rifle, load, areSessionsRead),
     isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
