@@ -18,6 +18,7 @@ import { loads } from '../records/document-parts';
 import { personalProfileCopy } from '../records/profiles/profile-copy';
 import { personalProfileExport } from '../records/profiles/profile-export';
 import type { LoadProfile } from '../records/record-types';
+import { nowMs } from '../shared/times';
 import { correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
 import { calibrationDoubt } from './calibration-cautions';
 import { firingContext } from './firing-context';
@@ -37,13 +38,30 @@ function sender({ trueBcG7 = 0.27, conditions = {}, lowMoa = 0, hasZeroedSince }
     (distanceM): StoredRecord =>
       shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa).dopeRecord!,
   );
-  const { rifle, load, ledger: calibration } = shooter;
-  const document = {
-    ...createDefaultData(),
-    ...{ rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id },
-    ...{ calibration, dopeRecords },
-  };
+  const document = documentOf(shooter, dopeRecords);
   return hasZeroedSince ? zeroed(document) : document;
+}
+
+function documentOf(
+  { rifle, load, ledger: calibration }: ReturnType<typeof createShooter>,
+  dopeRecords: StoredRecord[],
+): LocalData {
+  const active = { activeRifleId: rifle.id, activeLoadId: load.id };
+  return { ...createDefaultData(), rifles: [rifle], loads: [load], ...active, calibration, dopeRecords };
+}
+
+/** Somebody whose load had hit at the zero, until the scope was knocked an hour ago. */
+function knockedSender(): LocalData {
+  let at = nowMs() - 3_600_000;
+  const now = () => {
+    at += 60_000;
+    return new Date(at).toISOString();
+  };
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 }, now });
+  const group = (distanceM: number, impactVertical: string, impactHorizontal: string): StoredRecord =>
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).dopeRecord!;
+  const dopeRecords = [group(100, '0', '0'), group(300, '-6', '0'), group(100, '+2.5', '+7.5')];
+  return documentOf(shooter, dopeRecords.reverse());
 }
 
 const zeroed = (document: LocalData): LocalData => withWordOnZero(document, solve(document, 900), true);
@@ -159,6 +177,46 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
   expect(quietAt({ ...copy, dopeRecords: uncounted.slice(-1) })).toEqual({
     told: expect.stringMatching(new RegExp(`^By its sender: ${missed}Of how many shots, nobody has said`)),
   });
+});
+
+test('what was shot before the scope was knocked says as little of it in the copy', () => {
+  const own = knockedSender();
+  const copy = copyOf(own);
+  for (const distanceM of [200, 300]) {
+    for (const sent of [copy, copyOf(copy)])
+      expect(dialled(sent, distanceM).clicks).toBe(dialled(own, distanceM).clicks);
+  }
+});
+
+/** Somebody with one group, from a zero that nobody has spoken of. */
+function newSender(): LocalData {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const low = { impactVertical: '-10', shotCount: '4' };
+  return documentOf(shooter, [shooter.enterResult(shooter.fire(400), low).dopeRecord!]);
+}
+
+test.each([
+  ['nobody has spoken of', newSender],
+  ['the load had missed', () => sender({ lowMoa: 1.5, hasZeroedSince: true })],
+])('results from a zero that %s ask for the same clicks in the copy', (_, sent) => {
+  const own = sent();
+  const clicksOf = (document: LocalData) =>
+    [300, 400, 500, 600, 800].map((distanceM) => dialled(document, distanceM).clicks);
+  const copy = copyOf(own);
+  expect(clicksOf(copy)).toEqual(clicksOf(own));
+  expect(clicksOf(copyOf(copy))).toEqual(clicksOf(own));
+});
+
+test('a miss of its sender is told with both turrets, and with no wind of elsewhere', () => {
+  const own = zeroed(knockedSender());
+  const toldAt = (document: LocalData, distanceM: number) => {
+    const quiet = quietMiss(document, solve(document, distanceM));
+    return quiet && `${missText(quiet, true)} ${quiet.why}`;
+  };
+  const told = toldAt(own, 100);
+  expect(told).toMatch(/2.5 cm high and 7.5 cm right .* DOWN \/ \d+ LEFT would have centred it/);
+  expect(toldAt(copyOf(own), 100)).toBe(`By its sender: ${told}`);
+  expect(toldAt(copyOf(knockedSender()), 300) ?? '').not.toMatch(/Sideways/);
 });
 
 test('whoever gets a calibrated load hears that two phones differ in a result behind it', () => {

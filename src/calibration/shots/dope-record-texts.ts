@@ -48,8 +48,9 @@ import {
   windOfShot,
 } from './shot-texts';
 import { isTurretTest, turretTests } from './turret-tests';
-import { formerZero as formerZeroOfShot } from './zero/flight-from-zero';
 import { knownZeroings } from './zero/shown-zeroings';
+import { beforeKnock, zeroOfLoad } from './zero/zero-of-load';
+import { zeroThenOf } from './zero/zero-then';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {
@@ -151,10 +152,13 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
   const load = document.loads.find(({ id }) => id === record.loadId);
   const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
+  // The scope goes along as it is now, with what the load misses by since.
+  const pair = rifle && load && { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  const knockedAt = pair ? beforeKnock(zeroOfLoad(document, pair)) : '';
   const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
   const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
   // Whoever got this result in a file has no shot of it, and may send it on.
-  const shotThen = formerZero && (shot ?? sentShotOf(record, rifle, load));
+  const shotThen = (formerZero || knockedAt) && (shot ?? sentShotOf(record, rifle, load));
   return {
     // Older releases kept weather in a record that only its shot tells from a measured one.
     ...measuredThen(record, shot?.snapshot),
@@ -170,7 +174,11 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
       ...(ofWind && { ofWind }),
-      ...(shotThen && { zeroThen: formerZeroOfShot(document, shotThen) ?? undefined }),
+      ...(pair &&
+        shotThen &&
+        (formerZero || shotThen.usedAt <= knockedAt) && {
+          zeroThen: zeroThenOf(document, pair, knockedAt)(shotThen) ?? undefined,
+        }),
     },
   };
 }

@@ -105,8 +105,7 @@ const onItsDay = (
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>
-  // What its sender had dialled for wind is nobody else’s.
-  onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
+  onItsDay(result, hitText(result, isOfBoth));
 
 /** Told behind a result that another one speaks against, or all others. */
 export const againstText = (other?: ShotResult): string =>
@@ -175,8 +174,7 @@ const askedText = (needed: string, misses: readonly RepeatedMiss[], isOfBoth: bo
 
 /** "92 UP / 2 LEFT would have centred it." */
 export const centredByText = (result: ShotResult): string =>
-  // What its sender had dialled for wind is nobody else’s.
-  `${inClicks(rightDial(result, !isOfSender(result.shot)))} would have centred it.`;
+  `${inClicks(rightDial(result, true))} would have centred it.`;
 
 export const zeroThenText = ({ shot }: ShotResult, isTurnOpen = false): string => {
   const { zeroDistanceM } = shot.snapshot.calculation.inputs;

@@ -12,7 +12,10 @@ import { askedAtLoad, comparisonOf, loadNotice, withCompared } from '../charges/
 import { powderQuestion } from '../charges/names/powder-question';
 import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
+import { velocityGap } from '../velocity/measured-velocity';
+import type { VelocityGap } from '../velocity/session-beside-load';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
+import { ownBesideCopy } from './own-beside-copy';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { importedWhen, personalProfileCopy } from './profile-copy';
 import { personalProfileExport } from './profile-export';
@@ -270,6 +273,27 @@ describe('on the way out and in', () => {
     const pick = async () => [{ uri, name: 'p.json', mediaType: null, size: null }];
     await importPersonalProfile({ ...ports, told, documents: sender, documentPicker: { pick } });
     expect(shown.at(-1)?.message).toContain('The copy says the same as your “My 6.5 Creedmoor” and “140”.');
+  });
+
+  test.each<[string, object, VelocityGap | undefined]>([
+    ['measured in load development', { velocityOfShots: { fps: 2695.2, analysisId: 'a1' } }, undefined],
+    ['typed', {}, 'never measured'],
+    ['typed since it was measured', { velocityOfShots: { fps: 2600, analysisId: 'a1' } }, 'never measured'],
+  ])('the copy of a load knows that its velocity was %s, also once it is sent on', (_, members, gap) => {
+    const sender = senderDocuments();
+    const load = { ...sender.latest().loads[0]!, muzzleVelocityFps: 2695.2, ...members };
+    const gapIn = (document: LocalData) =>
+      velocityGap(document.loads.at(-1)!, document, document.rifles.at(-1)!);
+    let document: LocalData = { ...sender.latest(), loads: [load] };
+    for (const _ of ['friend', 'friend of that one']) {
+      const file = JSON.stringify(personalProfileExport(document));
+      expect(file).not.toContain('a1');
+      document = personalProfileCopy(file).addTo(memoryDocuments().latest());
+      expect(gapIn(document)).toBe(gap);
+    }
+    const own = { ...sender.latest(), loads: [load] };
+    const back = personalProfileCopy(JSON.stringify(personalProfileExport(own)));
+    expect(ownBesideCopy(own, back).isSame).toBe(true);
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {

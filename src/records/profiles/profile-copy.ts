@@ -147,7 +147,7 @@ export function personalProfileCopy(fileText: string, knownHere: KnownHere = {})
 function sentZero(file: FileRecord, loadId: string): Pick<Zeroing, 'sent' | 'round'> {
   const { text, missingRad, round } = membersOf(file.zero);
   const told = textOf(text) || textOf(file.missAtZero);
-  if (!told) return {};
+  if (!told && !isRecord(round)) return {};
   const { elevation, wind } = membersOf(missingRad);
   const [up, right] = [elevation, wind].map(numberOrNull);
   const isMissKnown = typeof up === 'number' && typeof right === 'number';

@@ -17,6 +17,7 @@ import type {
   RifleProfile,
 } from '../record-types';
 import { notedOfOthers } from '../rounds/noted-lines';
+import { velocityGap } from '../velocity/measured-velocity';
 import { withCalibrated } from './profile-notices';
 import { NOTHING_TOLD, type ToldOfProfile, type ZeroOfFile } from './told-of-profile';
 
@@ -44,20 +45,31 @@ export interface PersonalProfileExport {
   missAtZero?: string;
 }
 
-/** With how warm it was when its velocity was measured: the stored one may be that of a former velocity, or stand with the session. */
-function withMeasuredAtC(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
+/**
+ * With whether its velocity was measured, and how warm it was then: the stored temperature may be that of a former velocity, or stand with
+ * the session. The shots themselves stay here.
+ */
+function withVelocityTold(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
   const { velocityAtC } = { ...NOTHING_TOLD, ...told };
   const measuredAtC = velocityAtC(document, load) ?? null;
-  return measuredAtC === null
-    ? load
-    : { ...load, muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined };
+  const { rifleId, muzzleVelocityFps: fps } = load;
+  const isOpen = velocityGap(
+    load,
+    document,
+    document.rifles.find(({ id }) => id === rifleId),
+  );
+  return {
+    ...load,
+    velocityOfShots: isOpen ? undefined : { fps },
+    ...(measuredAtC !== null && { muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined }),
+  };
 }
 
 /** A load as a copy of it says it, which has no session or calibration beside it. */
 export function asCopied(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
   const { calibratedBcG7 } = { ...NOTHING_TOLD, ...told };
   return withCalibrated({
-    load: withMeasuredAtC(document, load, told),
+    load: withVelocityTold(document, load, told),
     calibratedBcG7: calibratedBcG7(document, load),
   }) as unknown as LoadProfile;
 }
@@ -146,7 +158,7 @@ export function personalProfileExport(
       replaced: undefined,
     },
     load: {
-      ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
+      ...withoutFieldTimes(withVelocityTold(document, load, told)),
       // What this rifle has shown says little of another one.
       publishedCharge: held && asSent(held, recipe, surelyPublished(known) !== undefined),
       formerNames: undefined,
@@ -156,7 +168,6 @@ export function personalProfileExport(
       wordsComparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
-      velocityOfShots: undefined,
       notedLines: notedOfOthers(load),
       formerRecipes: undefined,
       recipeSince: undefined,

@@ -14,7 +14,7 @@ import {
   type ToldOfVelocities,
   takenFromDevelopment,
 } from './measured-velocity';
-import { type DevelopedVelocity, takenVelocityOf } from './retold-velocities';
+import { type DevelopedVelocity, isMeasuredBySender, takenVelocityOf } from './retold-velocities';
 import {
   changeSince,
   isCorrectedSince,
@@ -99,7 +99,14 @@ export function muzzleVelocityProvenance(
       detail: 'The rounds of this session say another velocity by now.',
     };
   }
-  const open = openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;
+  const change = openOf(load, sessions, rifle, developed);
+  if (!change && isMeasuredBySender(load)) {
+    return {
+      badge: 'MEASURED BY ITS SENDER',
+      detail: 'Whoever sent this load had measured it with the rifle that came along.',
+    };
+  }
+  const open = change ?? NEVER_MEASURED;
   if (!isKept(open, load, rifle, answers)) return open;
   if (open === ENTERED_BEFORE) return NEVER_MEASURED;
   return isSaidToHold(open, load, rifle, answers)

@@ -12,6 +12,12 @@ export const takenVelocityOf = ({
   | VelocityOfShots
   | undefined => (velocityOfShots?.fps === muzzleVelocityFps ? velocityOfShots : undefined);
 
+/** Whoever gets a load in a file gets none of the shots that measured it, only the word that they did. */
+export const isMeasuredBySender = (load: Parameters<typeof takenVelocityOf>[0]): boolean => {
+  const taken = takenVelocityOf(load);
+  return !!taken && !taken.analysisId && !taken.sessionId;
+};
+
 /** What takes a measured velocity over into a load's form, with where it comes from. */
 export const entriesOfMeasured = ({
   fps,

@@ -6,17 +6,16 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { firstMeanSince, isMeasuredAbout, velocityGap } from '../../../records/velocity/measured-velocity';
 import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
 import { takenVelocityOf } from '../../../records/velocity/retold-velocities';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
 import { lastShotWithOther, sightingOf } from '../scope/sighting';
-import { formerZero } from '../zero/flight-from-zero';
 import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
-import { turnedUpSince } from '../zero/places';
-import { zeroOfLoad } from '../zero/zero-of-load';
+import { beforeKnock, zeroOfLoad } from '../zero/zero-of-load';
+import { EVER } from '../zero/zero-results';
+import { zeroThenOf } from '../zero/zero-then';
 import type { KnownNow } from './repeated-miss';
 import { readingsOf } from './result-by-now';
 import { withSentResults } from './sent-results';
@@ -37,15 +36,11 @@ export function knownNow(
   // Those clicks stand beside the solution's: only what they leave is still a miss.
   const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
   const ledger = flightLedger(document);
-  // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
-  const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
   const withSent = withSentResults(document, ledger, rifle, load);
   // The sender's were shot with the scope that came along.
   const otherSentAt =
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
-  // Another load has shown that: where this one hits by now, nobody knows.
-  const knockedAt = zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
-  const movedAt = [hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const movedAt = [beforeKnock(zero), otherSentAt].sort().at(-1)!;
   const isZeroSure = zero?.state !== 'unknown' || !!zero.sent?.isHit;
   const knockedSince = isZeroSure
     ? knockedSidewaysAt(ledger, solution, load, {
@@ -55,16 +50,6 @@ export function knownNow(
     : undefined;
   const since = [zeroedAt(document, solution), movedAt, knockedSince ?? ''].sort().at(-1)!;
   const learned = learnedInto(document, solution.inputs.bcG7);
-  const zeroThen = (shot: UsedSolutionShotEvent) => {
-    const former = formerZero(document, shot);
-    // Nobody has said by how much a scope was knocked.
-    const isOfScope = knockedSince === undefined && shot.usedAt > movedAt && hasSameZero(shot, solution);
-    const turnedRad = isOfScope ? turnedUpSince(document, solution)(shot.usedAt) : undefined;
-    // What was shot before a knock counted from another zero than what was shot since.
-    return former && turnedRad !== undefined
-      ? { ...former, at: `${former.at} turned`, missedThereRad: turnedRad + missingRad.elevation }
-      : former;
-  };
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
@@ -72,7 +57,7 @@ export function knownNow(
     wasKnocked: knockedSince !== undefined,
     isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
     missingRad: missingRad.elevation,
-    zeroThen,
+    zeroThen: zeroThenOf(document, solution, knockedSince === undefined ? movedAt : EVER),
     learned,
     isVelocityOpen: learned.size === 0 && isVelocityOpen(document, rifle, load, areSessionsRead),
     isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
@@ -93,13 +78,10 @@ export function knownNow(
   const missedRadOf = (result: ShotResult): number => {
     const [reading] = readingsOf(ledger, solution, result, [solution.inputs.muzzleVelocityFps], false) ?? [];
     const ofZeroRad =
-      result.shot.usedAt > since ? missingRad.elevation : zeroThen(result.shot)?.missedThereRad;
+      result.shot.usedAt > since ? missingRad.elevation : known.zeroThen?.(result.shot)?.missedThereRad;
     return (reading?.missedRad ?? 0) - (ofZeroRad ?? 0);
   };
-  return {
-    ...{ zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known },
-    missedRadOf,
-  };
+  return { zero, missingRad, ledger, withSent, ownZero, movedAt, known, missedRadOf };
 }
 
 /** Until the sessions are read, the load itself tells whether it has its velocity from shots. */

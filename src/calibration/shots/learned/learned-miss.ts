@@ -68,13 +68,12 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load) return { learned: [], quiet: null, contradicted: null, unseenWind: '' };
   const now = knownNow(document, solution, load, areSessionsRead);
-  const { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, knockedAt, known } = now;
+  const { zero, missingRad, ledger, withSent, ownZero, movedAt, known } = now;
   const { zeroedAt: saidAt, turnedAt: since, zeroThen } = known;
   const repeated = repeatedMiss(ownZero.ledger, solution, load, known);
   // A scope that was knocked is another one sideways, too.
   const knockedSince = known.wasKnocked ? since : repeated?.movedSince;
-  const movedAt = [zeroedSidewaysAt(document, solution), knockedSince ?? ''];
-  const movedSince = [...movedAt, hitUntil, otherSentAt, knockedAt].sort().at(-1)!;
+  const movedSince = [zeroedSidewaysAt(document, solution), knockedSince ?? '', movedAt].sort().at(-1)!;
   const inAnyZero = resultsFor(ledger, solution, load, '');
   const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
   const misses = [

@@ -47,7 +47,7 @@ export function quietMissOf(
   if (turned || isOfSender(result.shot)) {
     const why = turned
       ? `${centredByText(result)} ${zeroThenText(result, turned === 'perhaps')}`
-      : heightText(result, solution, missingRad);
+      : heightAwayFromZero(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
   const why = wasCentred(result, true)
@@ -104,13 +104,14 @@ function otherClicksText(result: ShotResult, solution: BallisticSolution, missin
     : 'So small a difference from the calculated clicks may be chance, or the air.';
 }
 
-/** At the zero, the page says already that it hit. */
 const besideText = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
-  solvedText(result, missingRad) ||
-  windText(result) ||
-  (isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM)
+  solvedText(result, missingRad) || windText(result) || heightAwayFromZero(result, solution, missingRad);
+
+/** At the zero, the page says already where it hit. */
+const heightAwayFromZero = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
+  isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM)
     ? ''
-    : heightText(result, solution, missingRad));
+    : heightText(result, solution, missingRad);
 
 /** How the powder of a result was beside that of now, where that moves such a hit; otherwise empty. */
 function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm' | 'cold' {
@@ -194,10 +195,11 @@ export function besideAsked(quiet: QuietMiss, toDial: number): QuietMiss | null 
     : quiet;
 }
 
-/** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
+/** Why a group that was high or low, if at all, asks for nothing; empty for one of here that is off sideways, which is told as that. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
   const sidewaysRad = (readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY) - missingRad.wind;
-  if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
+  const isOffSideways = wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad();
+  if (isOffSideways && !isOfSender(result.shot)) return '';
   if (!wasBeside(result, 'elevation')) return SO_LITTLE;
   if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians - missingRad.elevation;

@@ -5,10 +5,18 @@ import type { StoredRecord } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { mountedAt } from '../../../records/rifle/mounted';
 import { recipeAt, withFormerRecipe } from '../../../records/rounds/former-recipes';
-import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
+import {
+  isRecord,
+  membersOf,
+  numberOr,
+  numberOrNull,
+  type Stored,
+  textOf,
+} from '../../../shared/stored-values';
 import { spanMeant } from '../../../ui/form/day-span';
 import { daysOf } from '../../../ui/form/typed-date';
 import { createEmptyCalibrationLedger } from '../../ledger/ledger';
+import type { ImpactOffset } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { createDopeObservation } from '../entry/observation';
@@ -42,7 +50,7 @@ export function resultOf(
   rifleNow: RifleProfile,
   loadNow: LoadProfile,
 ): ShotResult | null {
-  const { shotAngleDeg, zeroDistanceM, formerZero, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
+  const { shotAngleDeg, zeroDistanceM, zeroThen, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
     record.firedFor,
   );
   const [distanceM, centredMoa] = [record.distanceM, record.elevationMoa].map(numberOrNull);
@@ -68,18 +76,22 @@ export function resultOf(
   };
   const shotCount = numberOr(membersOf(group).shotCount, 0);
   const { extremeSpreadMm, meanRadiusMm } = membersOf(membersOf(group).size);
-  const centredRad = centredMoa * RADIANS_PER_MOA;
-  const highRad = Math.atan2(numberOr(record.impactVerticalCm, 0), distanceM * 100);
-  const elevationClicks = wholeClicks(centredRad + highRad, rifle);
-  const dialledRad = elevationClicks * clickRadians(rifle);
-  const highMm = (rad: number) => Math.tan(dialledRad - rad) * distanceM * 1000;
+  /** What a turret read, and how far beside the aim that sent the group; `unsolvedRad`: what no solution knew of. */
+  const turretOf = (centredMoa: number, besideCm: unknown, unsolvedRad = 0) => {
+    const centredRad = centredMoa * RADIANS_PER_MOA;
+    const besideRad = Math.atan2(numberOr(besideCm, 0), distanceM * 100);
+    const clicks = wholeClicks(centredRad + besideRad, rifle);
+    const besideMm = (rad: number) => Math.tan(clicks * clickRadians(rifle) - rad) * distanceM * 1000;
+    return { clicks, seenMm: besideMm(centredRad), flownMm: besideMm(centredRad - unsolvedRad) };
+  };
   // Without what the turning earth did there.
-  const besideMm = highMm(centredRad - numberOr(coriolisRad, 0));
+  const elevation = turretOf(centredMoa, record.impactVerticalCm, numberOr(coriolisRad, 0));
+  const wind = turretOf(numberOr(record.windMoa, 0), record.impactHorizontalCm);
   try {
     const shot = createUsedSolutionShot({
       id: record.id,
       // With the rifle came a word on its zero, which tells what counted from that and what from a former one.
-      usedAt: laterBy(formerZero ? -HOUR_MS : 1, cameAt),
+      usedAt: laterBy(isRecord(zeroThen) ? -HOUR_MS : 1, cameAt),
       rangeSessionId: OF_SENDER,
       targetId: OF_SENDER,
       sequence: 1,
@@ -90,7 +102,7 @@ export function resultOf(
       solution: calculateBallistics(rifle, load, environment),
       unmeasured: { examples, outdated: [] },
       writtenDay: writtenDayIn(record),
-      actualInitialDial: { elevationClicks },
+      actualInitialDial: { elevationClicks: elevation.clicks, windClicks: wind.clicks },
     });
     const observation = createDopeObservation(shot, {
       id: record.id,
@@ -99,14 +111,14 @@ export function resultOf(
       confidence: { level: 'medium' },
       group: {
         shotCount: shotCount || 1,
-        centre: { verticalMm: highMm(centredRad), horizontalMm: 0 },
+        centre: { verticalMm: elevation.seenMm, horizontalMm: wind.seenMm },
         size: { extremeSpreadMm: numberOrNull(extremeSpreadMm), meanRadiusMm: numberOrNull(meanRadiusMm) },
       },
       evidence: {
         method: 'measured_impact',
         inspectionState: 'observed',
-        vertical: { magnitude: Math.abs(besideMm), unit: 'mm', direction: besideMm > 0 ? 'HIGH' : 'LOW' },
-        horizontal: { magnitude: 0, unit: 'mm', direction: 'RIGHT' },
+        vertical: offsetOf(elevation.flownMm, 'HIGH', 'LOW'),
+        horizontal: offsetOf(wind.flownMm, 'RIGHT', 'LEFT'),
       },
     });
     return {
@@ -120,6 +132,12 @@ export function resultOf(
     return null;
   }
 }
+
+const offsetOf = <Side>(besideMm: number, positive: Side, negative: Side): ImpactOffset<Side> => ({
+  magnitude: Math.abs(besideMm),
+  unit: 'mm',
+  direction: besideMm > 0 ? positive : negative,
+});
 
 const clickOf = (stored: unknown): Partial<Pick<RifleProfile, 'clickUnit' | 'clickValue'>> => {
   const { clickUnit, clickValue } = membersOf(stored);

@@ -8,7 +8,7 @@ import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import type { ClickThen } from '../scope/former-setup';
-import { isSameZeroDistance } from '../scope/sighting';
+import { isSameZeroDistance, type ZeroedPair } from '../scope/sighting';
 import type { AirThen } from './air-then';
 import type { MissEverywhere } from './miss-everywhere';
 import { isSameRound, type RoundThen } from './same-round';
@@ -211,7 +211,7 @@ export function leastOf(missingRads: readonly number[]): number {
 /** Whether the clicks of a shot are those of now, and count from the distance at which the rifle is zeroed by now. */
 export const hasSameZero = (
   { snapshot, actualInitialDial }: Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>,
-  { inputs }: Pick<BallisticSolution, 'inputs'>,
+  { inputs }: Pick<ZeroedPair, 'inputs'>,
 ): boolean =>
   isSameZeroDistance(snapshot.calculation.inputs, inputs) && isSameClick(actualInitialDial, inputs);
 

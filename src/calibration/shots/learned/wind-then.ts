@@ -12,6 +12,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { centringClicks, wasCentred } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { wentRightRad } from './beside-aim';
+import { isOfSender } from './of-sender';
 import { askedRad, isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
 import { isNoGroup, type RepeatedMiss } from './told-miss';
 
@@ -77,11 +78,12 @@ export const windBeside = (misses: readonly RepeatedMiss[]): string =>
     ? windText(misses[0])
     : '';
 
-/** Whether its wind may be that of now, and nobody has entered another one since. */
+/** Whether its wind may be that of now, and nobody has entered another one since. That of whoever sent the rifle blew elsewhere. */
 export function mayStillBlow({ shot }: ShotResult, { calculatedAt, inputs }: BallisticSolution): boolean {
   const { environment: then } = shot.snapshot.calculation.inputs;
   const { environment: now } = inputs;
   return (
+    !isOfSender(shot) &&
     isSameWeather(firedAt(shot), calculatedAt) &&
     now.windSpeedKmh === then.windSpeedKmh &&
     now.windFromClock === then.windFromClock

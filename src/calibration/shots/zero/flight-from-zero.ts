@@ -5,7 +5,7 @@ import { stillHasBarrel } from '../../../records/rifle/barrel';
 import { hasStillScope, isScopeShared, scopePartOf } from '../../../records/rifle/mounted';
 import { markedClick } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
-import { isRecord, membersOf, textOf } from '../../../shared/stored-values';
+import { isRecord, membersOf, numberOrNull, textOf } from '../../../shared/stored-values';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import type { FormerScope } from '../learned/accounts';
@@ -116,9 +116,11 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
 function formerZeroOfSender(
   { dopeRecords }: Held,
   { id }: UsedSolutionShotEvent,
-): Pick<FormerZero, 'at' | 'isSure'> | undefined {
+): Omit<FormerZero, 'formerScope'> | undefined {
   const { zeroThen } = membersOf(dopeRecords.find((record) => record.id === id)?.firedFor);
-  return isRecord(zeroThen) ? { at: textOf(zeroThen.at), isSure: zeroThen.isSure === true } : undefined;
+  if (!isRecord(zeroThen)) return undefined;
+  const missedThereRad = numberOrNull(zeroThen.missedThereRad) ?? undefined;
+  return { at: textOf(zeroThen.at), isSure: zeroThen.isSure === true, missedThereRad };
 }
 
 /** Undefined for the scope of now, and for one whose clicks somebody has measured: these are in no doubt. */

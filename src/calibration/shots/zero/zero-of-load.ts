@@ -228,6 +228,16 @@ export const isStanding = ({
 }: Extract<ZeroOfLoad, { state: 'misses' }>): boolean =>
   !!word || isKnownBefore || !!dialledSince || 'zeroedWith' in result;
 
+/**
+ * Until when a load's shots counted from a zero that a knock has ended since, which nobody has to have said: they tell of its flight, and
+ * nothing of the zero of now. Empty where nothing speaks for one.
+ */
+export function beforeKnock(zero: ZeroOfLoad | null): string {
+  if (zero?.state === 'misses') return zero.hitUntil ?? '';
+  // Another load has shown that: where this one hits by now, nobody knows.
+  return zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result.shot.usedAt : '';
+}
+
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
   return zero?.state === 'misses' && 'shot' in zero.result ? zero.result : undefined;

@@ -127,7 +127,7 @@ function doubtText(
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
-  if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
+  if (zero.sent?.text) return `By its sender: ${zero.sent.text} Zeroed since?`;
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
   const { hit, turn, missedBefore, otherMiss, hitting, ended } = zero;
@@ -251,7 +251,10 @@ function besideOtherText(
   return `The scope was turned to zero it with ${other}. By that, ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} at ${solution.inputs.zeroDistanceM} m.`;
 }
 
-/** What whoever gets a rifle and load in a file must know of their zero; undefined where nothing is known of it. */
+/**
+ * What whoever gets a rifle and load in a file must know of their zero; undefined where that is in doubt here, too. Without a text, nobody has
+ * said or seen anything of it, and the clicks go by a load that hits there.
+ */
 export function zeroToSend(
   document: LocalData,
   rifle: RifleProfile,
@@ -265,9 +268,10 @@ export function zeroToSend(
   // Its sender has to say first which of two phones was right.
   if (shown && disputedResults(document.calibration).some(({ shot }) => shot.id === shown.id))
     return undefined;
-  if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
-  if (zero?.state === 'unknown' && zero.sent?.isHit) return { text: zero.sent.text, round };
-  if (zero?.state !== 'misses') return undefined;
+  if (!zero) return { text: '', round };
+  if (zero.state === 'hits') return { text: hitSentence(load.name, zero), round };
+  if (zero.state === 'unknown' && zero.sent?.isHit) return { text: zero.sent.text, round };
+  if (zero.state !== 'misses') return undefined;
   return {
     text: 'text' in zero.result ? zero.result.text : missAtZeroText(document, pair, zero.result),
     missingRad: radToCentre(zero.result.missingClicks),

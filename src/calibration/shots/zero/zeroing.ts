@@ -55,7 +55,7 @@ export interface Zeroing extends Partial<Sighting> {
 export interface SentZero {
   /** The load that came along. */
   loadId: string;
-  /** "On 1 May, 0 clicks hit 4 cm low at 100 m." */
+  /** "On 1 May, 0 clicks hit 4 cm low at 100 m."; empty where they only took it for a hit. */
   text: string;
   /** What a miss asks for at every distance, up and right being positive. */
   missingRad?: Readonly<Record<'elevation' | 'wind', number>>;
