@@ -36,7 +36,7 @@ export const normalizeLoads = personalListNormalizer(
         formerRecipes: soundEntries(stored.formerRecipes, isFormerRecipe),
       }),
       ...('wrongRecipes' in stored && { wrongRecipes: soundEntries(stored.wrongRecipes, isFormerRecipe) }),
-      ...('notedLines' in stored && { notedLines: soundEntries(stored.notedLines, isNotedLine) }),
+      ...(stored.notedLines !== undefined && { notedLines: soundEntries(stored.notedLines, isNotedLine) }),
       ...normalParts(stored),
       ...recordTimes(stored),
     });
