@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { isSold } from '../../records/charges/names/made-powders';
 import { phrasesIn } from '../../records/charges/names/powders-in-words';
+import { numberNamed } from '../../records/charges/numbers/charge-names';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -52,7 +53,8 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
     // A powder is called 100, and no length is one.
     if (quantity && isNoWeight(quantity.unit)) return false;
     const entered = textOf(value).trim();
-    if (isSold(entered)) return true;
+    // "Less powder" is no primer.
+    if (isSold(entered) || numberNamed(entered) === 'charge') return true;
     if (quantity) return !/^\d+$/.test(quantity.canonicalDecimal);
     return entered !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered));
   });

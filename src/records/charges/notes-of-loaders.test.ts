@@ -7,6 +7,9 @@ const linesOf = (notes: string) => notes.trim().split('\n');
 
 /** None of these tells of another charge. */
 const ORDINARY = linesOf(`
+Buy more powder
+köp mer krut
+more powder, primers
 one more time with the new brass
 two more boxes to load
 Shot over two days
@@ -381,6 +384,12 @@ fila 3, 4 vainas viejas
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
 const TELLING = linesOf(`
+mer krut
+lite mer krut
+mest krut
+A little more powder
+etwas mehr Pulver
+un peu plus de poudre
 last ten a grain and a half over
 un grain et demi de plus pour les 10 derniers
 1 grain et demi de plus

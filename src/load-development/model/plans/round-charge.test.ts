@@ -160,6 +160,7 @@ test.each<[string, DevelopmentStep, boolean]>([
   ['primers', typed('primer', '', 'CCI 450', 'Fed 205M'), false],
   ['powders by their numbers', typed('custom', 'count', '140', '150'), true],
   ['what is called like a powder', typed('primer', '', 'H4350'), true],
+  ['words about powder', typed('primer', '', 'CCI 450', 'lite krut'), true],
   ['a step that is called like one', { ...typed('custom', 'count', '38'), name: 'Varget, too' }, true],
   ['marks with words', { ...typed('custom', 'count', '38'), name: 'Like 40 gr' }, true],
   ['weights', typed('custom', 'gr', '0', '40'), true],

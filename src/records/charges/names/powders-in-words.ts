@@ -1,14 +1,16 @@
 import { bareName } from '../../../shared/words';
 import { isSlip } from './letter-slips';
-import { madeKinship } from './made-powders';
+import { madeKinship, OF_TIN } from './made-powders';
 import { isAbbreviated, isNamedApart, isWithinOther, mayBeSamePowder, powderKinship } from './powder-names';
-import { isTellingOf, numberOfName, partsOfName, plainName, wordsIn } from './words-of-name';
+import { isTelling, isTellingOf, numberOfName, partsOfName, plainName, wordsIn } from './words-of-name';
 
 /** Words that stand side by side, and may be a powder's name, or a bullet's. */
 export interface Phrase {
   phrase: string;
   bare: string;
   length: number;
+  /** Nothing else stands there but words about a tin: it is what a batch, lot or value is called. */
+  isAlone: boolean;
 }
 
 export function phrasesIn(text: string, longest: number): Phrase[] {
@@ -17,15 +19,28 @@ export function phrasesIn(text: string, longest: number): Phrase[] {
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
   );
   const lengths = new Map(phrases.map((phrase) => [plainName(phrase.join(' ')), phrase.length]));
-  return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
+  const all = words.filter((word) => !OF_TIN.test(word.toLowerCase())).join(' ');
+  const alone = all && plainName(all);
+  return [...lengths].map(([phrase, length]) => ({
+    ...{ phrase, length, bare: bareName(phrase) },
+    isAlone: phrase === alone,
+  }));
 }
 
-/** "N150" is a Norrfors 150 to whoever has one, and "V-21" a Vega 21. */
-const isInitialAndNumber = (phrase: string, name: string): boolean => {
-  const [, initial, number] = phrase.match(/^(\p{L})(?:[.-]|\s+(?=\d{3}))?(\d{2,})$/u) ?? [];
+/** "N150" is a Norrfors 150 to whoever has one, and "V-21" a Vega 21. Among other words, "G7" and "N 12" tell of other things. */
+const isInitialAndNumber = ({ phrase, isAlone }: Phrase, name: string): boolean => {
+  const written = isAlone ? /^(\p{L})[\s.-]*(\d+)$/u : /^(\p{L})(?:[.-]|\s+(?=\d{3}))?(\d{2,})$/u;
+  const [, initial, number] = phrase.match(written) ?? [];
   const [, first, own] = plainName(name).match(/^\s*(\p{L})\p{L}{2,}\D*(\d+)/u) ?? [];
   return number !== undefined && number === own && initial?.toLowerCase() === first?.toLowerCase();
 };
+
+/** Whoever names a box "Norr" after its jar has a Norrfors 150. A whole word of the name may be its maker's, who makes cases, too. */
+const isCutShort = ({ bare, isAlone }: Phrase, name: string): boolean =>
+  isAlone && isTelling(bare) && isBeginningOf(bare, name) && !wordsIn(name).includes(bare);
+
+const isShortFor = (each: Phrase, name: string): boolean =>
+  isInitialAndNumber(each, name) || isCutShort(each, name);
 
 /** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
 function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
@@ -43,7 +58,7 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
     .filter(
       (each) =>
         each.length <= longest &&
-        (isInitialAndNumber(each.phrase, name) ||
+        (isInitialAndNumber(each, name) ||
           (isTellingOf(each.bare, name) &&
             ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
               isAbbreviated(each.phrase, name) ||
@@ -56,10 +71,12 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
 const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
-const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
-  isInitialAndNumber(phrase, powder) ||
-  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
-  (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
+const isCalled = (each: Phrase, powder: string): boolean =>
+  isShortFor(each, powder) ||
+  partsOfName(powder).some(
+    (part) => part === each.bare || (part[0] === each.bare[0] && isSlip(part, each.bare)),
+  ) ||
+  (each.phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
 
 /**
  * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
@@ -82,7 +99,8 @@ export function otherPowderIn(
       const called = powders.filter(
         (powder) => isCalled(each, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
       );
-      return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
+      const isOwn = () => own.some((name) => isShortFor(each, name)) || !isOther(phrase);
+      return { shown: phrase, meant: called.length > 0 && !isOwn() ? called.filter(isOther) : [] };
     })
     .find(({ meant }) => meant.length > 0);
 }
@@ -116,7 +134,12 @@ export function powdersNamedIn(text: string, powders: readonly string[], own = '
 }
 
 /** "Hodgdon max 37.5" tells whose book says so: whichever powder it is of, the maker's name alone doesn't tell. */
-export const isNamedItself = (text: string, powder: string): boolean =>
-  namesOf(powder, phrasesIn(text, wordCount(powder) + 1)).some(
-    (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
+export function isNamedItself(text: string, powder: string): boolean {
+  const phrases = phrasesIn(text, wordCount(powder) + 1);
+  return (
+    phrases.some((each) => isShortFor(each, powder)) ||
+    namesOf(powder, phrases).some(
+      (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
+    )
   );
+}

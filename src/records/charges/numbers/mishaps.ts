@@ -1,5 +1,5 @@
 import { LETTER, word } from '../../../shared/words';
-import { POWDER } from './charge-names';
+import { CHARGE, POWDER } from './charge-names';
 import { asWritten, withDigits } from './numbers-in-words';
 import { BEYOND_BOOK, OVERDID, SCALE, TOPPED_UP } from './on-top';
 
@@ -94,6 +94,17 @@ export function mishapIn(words: string): string | undefined {
   return ofPowder ?? (ofScale && asWritten(ofScale, words));
 }
 
+const SOMEWHAT = [
+  '(?:a )?(?:little|bit|touch|lot)|some|much|etwas|(?:ein )?(?:bisschen|wenig)|viel|iets|wat|(?:een )?beetje|(?:n )?bietjie|veel',
+  'litet?|litt|lidt|mycket|mye|meget|un peu|beaucoup|un po(?:co|uco)?|mucha|muito|molta',
+].join('|');
+const MORE = 'more|most|extra|mehr|am meisten|meer|meeste|mera?|mere|mest|plus de|más|mais|più';
+/** What a lid is called. Among other words, it may have to be bought. */
+const MORE_POWDER_ALONE = new RegExp(
+  `(?<=^[\\W\\d]*)(?:(?:${SOMEWHAT})['’]? )?(?:${MORE}) (?:${POWDER}|${CHARGE})(?=[\\W\\d]*$)`,
+  'iu',
+);
+
 /** Words that tell of more powder without its number. */
 export const moreWithoutNumber = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words))?.[0];
+  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words) ?? MORE_POWDER_ALONE.exec(words))?.[0];
