@@ -55,6 +55,24 @@ test('what a measure throws for a rifle is held to the powders of its loads, unl
   expect(toldOf('Osprey drop')).toEqual([]);
 });
 
+test('notes on a rifle are held to the bullets of its loads, those on a bullet to its own weight', () => {
+  const lighter = { ...of(PRC, 'Merlin', 55), bulletWeightGrains: 120 };
+  const loads = [
+    { id: 'load-1', name: 'Winter', rifleId: 'prc', bullet: 'Fielding Match', bulletWeightGrains: 140 },
+  ];
+  const held = { ...(document as object), publishedCharges: [...publishedCharges, lighter] };
+  const notes = 'Likes 54 gr Merlin';
+  const atRifle = (loaded: object[]) =>
+    told(recordNotice('rifle', { ...rifles[0], notes }, { ...held, loads: loaded } as never));
+  expect([atRifle([]), atRifle(loads)]).toEqual([[], ['54 gr', '53']]);
+  const atBullet = (value: number) => {
+    const values = [{ label: 'Weight', fieldKey: 'projectile_weight_gr', value, unit: 'gr' }];
+    const bullet = { name: 'Fielding Match', categoryCode: 'projectile', values, notes };
+    return told(recordNotice('component', bullet, held as never));
+  };
+  expect([atBullet(120), atBullet(140)]).toEqual([[], ['54 gr', '53']]);
+});
+
 test('a tin of powder is held to a load that it names, also once that has another powder', () => {
   const tin = { name: 'Powder 2', values: [{ label: 'Charge Fox', value: '54', unit: 'gr' }] };
   const toldOf = (load: object) => {

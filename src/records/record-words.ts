@@ -8,8 +8,8 @@ import { loadsByName } from './charges/named-loads';
 import { withUnit } from './charges/numbers/written-values';
 import { type Subject, writtenNotice } from './charges/written-charges';
 import { loadCautions } from './load-cautions';
-import { weightsInName } from './parts/bullet-names';
-import type { LoadProfile } from './record-types';
+import { bulletsAmong } from './parts/part-values';
+import type { ComponentRecord, LoadProfile } from './record-types';
 import { recipeWhenFired, withFormerRecipe } from './rounds/former-recipes';
 
 // What is written in records that have no charge of their own, and what it is about.
@@ -23,10 +23,14 @@ const OF_POWDER: readonly string[] = ['Powder measure', 'Scale'];
 
 const subjectOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
 
+const loadsOf = (rifle: unknown, loads: readonly LoadProfile[]): LoadProfile[] =>
+  loads.filter((load) => load.rifleId === rifle && isPersonalItemVisible(load));
+
 export const ABOUT = {
-  rifle: ({ id, name, caliber }: Stored): Subject => ({
+  rifle: ({ id, name, caliber }: Stored, { loads }: Pick<Held, 'loads'>): Subject => ({
     title: textOf(name),
     rifle: { id: textOf(id), caliber: textOf(caliber) },
+    loads: loadsOf(id, loads),
   }),
   component: (part: Stored): Subject => {
     const about = subjectOf(part);
@@ -34,7 +38,7 @@ export const ABOUT = {
     return {
       ...about,
       powder: kind === 'powder' ? about.title : undefined,
-      bulletWeightGrains: kind === 'projectile' ? weightsInName(about.title)[0] : undefined,
+      bullet: kind === 'projectile' ? bulletsAmong([part as unknown as ComponentRecord])[0] : undefined,
     };
   },
   equipment: subjectOf,
@@ -48,7 +52,7 @@ export const ABOUT = {
       title: textOf(title),
       load,
       rifle: rifles.find(({ id }) => id === rifleId),
-      loads: loads.filter((each) => each.rifleId === rifleId && isPersonalItemVisible(each)),
+      loads: loadsOf(rifleId, loads),
       isSetting: true,
       thrownGrains: tool && OF_POWDER.includes(tool.category) ? load?.powderChargeGrains : undefined,
     };

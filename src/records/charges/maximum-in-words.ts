@@ -34,10 +34,14 @@ export const forWhichRifles = ({ onlyFor, moreFor = [] }: Pick<Published, 'onlyF
   return moreFor.length > 0 ? `, for all rifles but ${listed(moreFor.map((rifle) => `“${rifle}”`))}` : '';
 };
 
+/** "N140 behind 168 gr Match in .308 Win" */
+export const roundsOf = (said: Published, cartridge: string | undefined = said.cartridge): string =>
+  `${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${cartridge ? ` in ${cartridge}` : ''}`;
+
 export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge } = said;
   const because = said.because ?? enteredUnder(said);
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}${forWhichRifles(said)}.${because ? ` ${because}` : ''}`;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${roundsOf(said, otherCartridge ?? '')}${forWhichRifles(said)}.${because ? ` ${because}` : ''}`;
 };
 
 /** The same of a bullet that has nothing but its weight in common with the own one. */

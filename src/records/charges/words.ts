@@ -34,8 +34,8 @@ import { loadsInGrams, type PublishedCharge } from './published/published-charge
 
 export type Maximum = Pick<Published, 'mostGrains'> &
   Partial<Published> & {
-    /** The words may be about several rounds, of which others may have less. */
-    isOfSeveral?: boolean;
+    /** For which it is, where the words may be about several rounds and others have another one. */
+    ofRounds?: string;
   };
 
 /** What words are held to. */
@@ -69,8 +69,8 @@ export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maxi
   return published ?? (isOpen ? { ...similar, mostGrains: mostBehind(similar) } : undefined);
 }
 
-function saidMost({ mostGrains, powder, isOfSeveral }: Maximum): string {
-  const rounds = isOfSeveral ? 'any of the rounds that this may be about' : powder;
+function saidMost({ mostGrains, powder, ofRounds }: Maximum): string {
+  const rounds = ofRounds ?? powder;
   return `${weighed(mostGrains)} is the most that is published${rounds ? ` for ${rounds}` : ''}`;
 }
 

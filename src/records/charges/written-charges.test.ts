@@ -33,7 +33,6 @@ const SETTING = {
 
 test.each<[about: Subject, words: string, told: string | null]>([
   [TOOL, 'thrown for 42 gr N160', '“42 gr” is written here, and 41.5 gr is the most that is published.'],
-  [TOOL, 'thrown for 45.5 gr Varget', null],
   [TOOL, 'N160: quarante-deux grains', '“quarante-deux grains” is written here, which may mean 42 gr'],
   [
     TOOL,
@@ -93,6 +92,7 @@ const FRIENDS = {
     // A friend's book gives more for the same rounds.
     of('N140', 47, { ...SMK, planId: 'friend', loadId: 'theirs', rifleId: 'rifle-3' }),
     of('N140', 46.5, { bullet: '150 SMK', bulletWeightGrains: 150 }),
+    of('N140', 46, { bullet: 'Karoo Flat', bulletWeightGrains: 110 }),
     of('N140', 55, PRC),
     of('N140', 44, { bullet: 'Karoo Solid', bulletWeightGrains: 150 }),
     of('N140', 48, { bullet: 'Karoo Light', bulletWeightGrains: 125, isUnsaved: true }),
@@ -104,10 +104,13 @@ test.each<[about: Subject, words: string, most: string | null]>([
   [TOOL, '308 charge N140, 168 SMK 45 gr', '42.8 gr'],
   [{ title: 'N140' }, '308 with 168 SMK: 45.0 gr', '42.8 gr'],
   [RIFLE, 'House load: 45 N140 under the 168 SMK', '42.8 gr'],
-  [RIFLE, '45 gr N140', null],
+  [{ title: '150 SMK', bullet: { bullet: '150 SMK', bulletWeightGrains: 150 } }, '46 gr N140', null],
+  [{ title: 'SMK', bullet: { bullet: 'SMK', bulletWeightGrains: 168 } }, '43 gr N140', '42.8 gr'],
   [RIFLE, '46.8 gr N140', '46.5 gr'],
+  [RIFLE, '110 Flat: 45.5 gr N140', null],
+  [{ title: 'N140', powder: 'N140' }, '308 behind 110: 45.5 gr', null],
+  [{ ...RIFLE, loads: [{ bullet: '150 SMK', bulletWeightGrains: 150, powder: 'N140' }] }, '46 gr N140', null],
   [TOOL, '6.5 PRC: 54 gr N140', null],
-  [TOOL, '54 gr N140', null],
   [RIFLE, '45 gr N140, Karoo Solid', '44 gr'],
   // The higher one of a draft lets nothing through.
   [RIFLE, '47.5 gr N140', '46.5 gr'],
@@ -116,12 +119,26 @@ test.each<[about: Subject, words: string, most: string | null]>([
   expect(told).toEqual(most ? expect.stringContaining(`${most} is the most`) : '');
 });
 
+test.each<[about: Subject, words: string, most: string, ofRounds: string]>([
+  [RIFLE, 'Likes 43 gr N140', '42.8 gr', 'N140 behind 168 SMK in .308 Win'],
+  [{ ...RIFLE, isSetting: true }, 'Throw N140 43 gr', '42.8 gr', 'N140 behind 168 SMK in .308 Win'],
+  [{ title: 'N140', powder: 'N140' }, '43 gr shoots best', '42.8 gr', 'N140 behind 168 SMK in .308 Win'],
+  [TOOL, 'thrown for 43 gr N140', '42.8 gr', 'N140 behind 168 SMK in .308 Win'],
+])(
+  'what may be about several rounds is held to the lowest maximum, and asked about once, %j: “%s”',
+  (about, words, most, ofRounds) => {
+    expect(writtenDoubt(words, about, FRIENDS)?.message).toContain(
+      `${most} is the most that is published for ${ofRounds}.`,
+    );
+    expect(writtenNotice([words], about, FRIENDS)).toBe('');
+  },
+);
+
 test.each([
   ['Fuchs', '2,8', '37.5 gr'],
   ['Trommel Hirsch schwer', '2,84', '43 gr'],
   ['Hirsch', '2,84', null],
-  // Only what is too much for all of them surely is.
-  ['Hirsch schwer, Fuchs', '2,7', null],
+  ['Hirsch schwer, Fuchs', '2,7', '37.5 gr'],
   ['Fuchs', '2,4', null],
 ])('what is set for no load but called “%s” is held to the load of that name: %s g', (title, value, most) => {
   const loads = [

@@ -5,9 +5,11 @@ import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isSameCartridge } from '../cartridges/same-cartridge';
-import { isCalledIn, weightsInName } from '../parts/bullet-names';
+import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
+import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
+import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powders-in-words';
 import { whichPowder } from './names/which-powder';
@@ -20,6 +22,7 @@ import { isPublishedFor } from './published/counting-maxima';
 import type { PublishedCharge } from './published/published-charges';
 import { ANY_OTHER_RIFLE, publishedInRifle } from './published/rifle-maxima';
 import {
+  aboveDoubt,
   aboveNotice,
   type KnownBesideWords,
   maximumNamed,
@@ -35,14 +38,14 @@ import {
 export interface Subject {
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
-  /** Of that rifle: what a tool throws for it is for these. */
-  loads?: readonly Pick<Recipe, 'powder'>[];
+  /** Of that rifle: what is written at it, or thrown for it, is for these. */
+  loads?: readonly Pick<Recipe, 'powder' | 'bullet' | 'bulletWeightGrains'>[];
   /** It may name the powder. */
   title: string;
   /** Of a powder itself: what is published for others says nothing of it. */
   powder?: string;
-  /** Of a bullet itself: that is no charge. */
-  bulletWeightGrains?: number;
+  /** Of a bullet itself: its weight is no charge. */
+  bullet?: Bullet;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
   /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
@@ -58,12 +61,18 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 /** "6.5 Creedmoor Ackley Improved" */
 const LONGEST_CARTRIDGE = 4;
 
+interface RoundsAbout {
+  published: readonly PublishedCharge[];
+  /** Nothing says for which rounds the words are: they may tell of something else. */
+  areAny: boolean;
+}
+
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
 function publishedAbout(
   words: string,
-  { rifle, loads = [], powder = '' }: Subject,
+  { rifle, loads = [], powder: own = '', bullet }: Subject,
   publishedCharges: readonly PublishedCharge[],
-) {
+): RoundsAbout {
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
@@ -76,20 +85,26 @@ function publishedAbout(
     [words, loads.map((load) => load.powder).join(', ')]
       .map((text) => powdersNamedIn(text, published))
       .find((named) => named.length > 0) ?? [];
-  if (powder !== '' && powders.length === 0) {
-    const meant = whichPowder(powder);
-    return inCase.filter((said) => !['other', 'apart'].includes(meant(said)));
-  }
+  const isOwn = own !== '' && powders.length === 0 ? whichPowder(own) : undefined;
+  const ofPowder = isOwn ? inCase.filter((said) => !['other', 'apart'].includes(isOwn(said))) : inCase;
   const weights = weightsInName(words);
-  const narrowing: readonly ((said: PublishedCharge) => boolean)[] = [
+  const naming: readonly ((said: PublishedCharge) => boolean)[] = [
     ({ powder }) => powders.includes(powder),
+    (said) => !!bullet && isOneBullet(said, bullet),
     // That of "N 140" is no bullet's.
     ({ bulletWeightGrains: weight, powder }) => weights.includes(weight) && !powder.includes(String(weight)),
     (said) => isCalledIn(words, said),
-    // Its owner may have been asked about it and said no.
-    ({ isUnsaved }) => !isUnsaved,
+    (said) => loads.some((load) => isOneBullet(said, bulletOf(load))),
   ];
-  return narrowing.reduce(namedOf, inCase);
+  // Its owner may have been asked about a draft and said no.
+  const narrowing = [...naming, ({ isUnsaved }: PublishedCharge) => !isUnsaved];
+  return {
+    published: narrowing.reduce(namedOf, ofPowder),
+    areAny:
+      !rifle &&
+      !isOwn &&
+      !inCase.some((said) => isCartridge(said.cartridge) || naming.some((is) => is(said))),
+  };
 }
 
 /** "46 N140", "favourite load 46" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
@@ -116,38 +131,61 @@ const isCountingAmong = remembered((known: readonly PublishedCharge[]) =>
 /** By which words are judged: what is published, and for which loads they may be. */
 type Known = Maxima & Partial<Pick<LocalData, 'loads'>>;
 
+/** The highest maximum first, as what is above that is too much for all rounds; then the others, from the lowest on. */
+function highestFirst<Each>(
+  all: readonly Each[],
+  mostOf: (each: Each) => number,
+): [Each, ...Each[]] | undefined {
+  const lower = [...all].sort((one, other) => mostOf(one) - mostOf(other));
+  const highest = lower.pop();
+  return highest && [highest, ...lower];
+}
+
 /**
- * What such words are held to. Where neither a load nor its name tells for which rounds they are, only what is too much for all of them is
- * surely too much.
+ * What such words are held to: the first of these surely, where neither a load nor its name tells for which rounds they are, and the others perhaps.
+ * None can stand for all: beside what a small case takes, the charge of a large one looks like no charge.
  */
-function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords {
-  const { load, title, bulletWeightGrains } = about;
+function heldTo(
+  words: string,
+  about: Subject,
+  maxima: Known,
+): readonly [KnownBesideWords, ...KnownBesideWords[]] {
+  const { load, title, powder, bullet } = about;
   // At a tool for powder, "throws 43.5" is as good as with a unit.
-  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains };
+  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains }];
   const text = `${title} ${words}`;
-  const [named] = loadsNamedIn(text, maxima.loads ?? [])
+  const named = loadsNamedIn(text, maxima.loads ?? [])
     // What they may say of its own charge is asked where it is chosen.
     .map((each) => ({ ...knownInAccount(each, maxima), ofLoad: 0, onlyWithUnit: true }))
-    .sort((one, other) => (mostFor(other)?.mostGrains ?? 0) - (mostFor(one)?.mostGrains ?? 0));
-  if (named && mostFor(named)) return named;
+    .filter(mostFor);
+  const ofNamed = highestFirst(named, (each) => mostFor(each)?.mostGrains ?? 0);
+  if (ofNamed) return ofNamed;
   const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
-  const [highest, ...others] = [...publishedAbout(text, about, known)]
-    .sort((one, other) => other.mostGrains - one.mostGrains)
-    .filter(isCountingAmong(known));
-  // Whoever reads only the number would take it for that of rounds that may have less.
-  const isOfSeveral = others.some(({ mostGrains }) => mostGrains < highest!.mostGrains);
-  const published = highest && { ...highest, isOfSeveral };
-  return {
-    ...{ published, bulletWeightGrains, powder: about.powder, ofLoad: 0, onlyWithUnit: true },
+  const beside = {
+    ...{ powder, bulletWeightGrains: bullet?.bulletWeightGrains, ofLoad: 0, onlyWithUnit: true },
     isOfRounds: tellsOfRounds(known),
   };
+  const { published, areAny } = publishedAbout(text, about, known);
+  const counting = highestFirst(published.filter(isCountingAmong(known)), ({ mostGrains }) => mostGrains);
+  if (!counting) return [beside];
+  const [highest, ...others] = counting;
+  const lower = others.filter(({ mostGrains }) => mostGrains < highest.mostGrains);
+  // Whoever reads only the number would take it for that of rounds that may have less.
+  const ofRounds = lower.length > 0 ? 'any of the rounds that this may be about' : undefined;
+  return [
+    { ...beside, published: { ...highest, ofRounds } },
+    ...(areAny ? [] : lower.map((said) => ({ ...beside, published: { ...said, ofRounds: roundsOf(said) } }))),
+  ];
 }
 
 /** Why words look as if they gave more powder than they may. */
 export function writtenDoubt(words: string, subject: Subject, maxima: Known): Doubt | undefined {
   // Most words tell of no weight at all, and which powder they name isn't soon seen.
   if (!/\d/.test(withDigits(words))) return undefined;
-  const doubt = (subject.isSetting ? nameDoubt : notesDoubt)(words, heldTo(words, subject, maxima));
+  const [surely, ...perhaps] = heldTo(words, subject, maxima);
+  const doubt =
+    (subject.isSetting ? nameDoubt : notesDoubt)(words, surely) ??
+    perhaps.map((known) => aboveDoubt(words, known)).find(Boolean);
   if (!doubt?.isFault) return doubt;
   // What a measure throws is no charge of its load: whoever keeps it says nothing of that, and is warned for as long as it stands there.
   const { kept: _, isFault: __, ...asked } = doubt;
@@ -158,7 +196,9 @@ export function writtenDoubt(words: string, subject: Subject, maxima: Known): Do
 export function writtenNotice(words: readonly string[], subject: Subject, maxima: Known): string {
   const numbered = words.filter((text) => /\d/.test(withDigits(text)));
   if (numbered.length === 0) return '';
-  const above = writtenAbove(numbered, heldTo(numbered.join(' '), subject, maxima));
+  // It stands there for good, so only what is surely too much is told.
+  const [surely] = heldTo(numbered.join(' '), subject, maxima);
+  const above = writtenAbove(numbered, surely);
   if (above) return aboveNotice(above);
   return subject.isSetting ? unlikeItsLoad(numbered, subject.load) : '';
 }

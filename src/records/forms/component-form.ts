@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { chosenField, type Doubt, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -186,7 +187,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
       before: componentValueTexts(stored && valueInForm(stored.values, form)),
       secondRecordDoubt: (name) =>
         secondRecordDoubt(document, componentRecord({ ...form, name }, recordId, stored)),
-      about: ABOUT.component({ ...form, id: recordId }),
+      about: ABOUT.component(membersOf(componentRecord(form, recordId, stored))),
       maxima: document,
     };
   },

@@ -95,7 +95,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     components: document.components,
     rifles: document.rifles,
     stored: document.rifles.find(({ id }) => id === recordId),
-    about: ABOUT.rifle({ ...form, id: recordId }),
+    about: ABOUT.rifle({ ...form, id: recordId }, document),
     maxima: document,
   }),
   doubtElsewhere: otherClick,

@@ -351,7 +351,10 @@ test.each([
   const before = recordOf({
     components: [part],
     loads: [loadOf('own', varmint), loadOf('heavier', { ...varmint, bulletWeightGrains: 130 })],
-    reloadBatches: [{ ...varmint, id: 'box', loadId: 'own', loadSaid, updatedAt: TIME }] as never,
+    reloadBatches: [
+      { ...varmint, id: 'box', loadId: 'own', loadSaid, updatedAt: TIME },
+      { ...varmint, id: 'other', bulletWeightGrains: 140, loadId: 'own', loadSaid, updatedAt: TIME },
+    ] as never,
     publishedCharges: [plan('Harrier', 41.5, name)],
   });
   const values = weighing(140);
@@ -375,6 +378,12 @@ test.each([
     former: `140 gr ${name}`,
     latter: `130 gr ${name}`,
   });
+  // Whoever takes a slip back has looked into no box, and changes none.
+  const asBefore = { ...typed, values: weighing(120) };
+  const undone = normalizeData(withPartFollowed({ ...after, components: [asBefore] }, typed));
+  expect([boxIn(undone).bulletWeightGrains, boxIn(undone).loadSaid]).toEqual([120, loadSaid]);
+  expect(loadSince(boxIn(undone), undone.loads)).toBeUndefined();
+  expect(findBatchRow(undone, 'other')!.bulletWeightGrains).toBe(140);
 });
 
 test.each([

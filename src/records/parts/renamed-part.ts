@@ -74,13 +74,20 @@ function withWeightFollowed(
       ? load
       : { ...corrected, recipeCorrectedAt: nowIso(), updatedAt: nowAfter(load.updatedAt) };
   });
-  // One word on many rounds takes no warning away: where they would get a lighter bullet, each batch asks by itself which one is in it.
-  if (bulletWeightGrains < former) return { ...named, loads };
   const reloadBatches = document.reloadBatches.map((stored, at) => {
     const batch = named.reloadBatches[at]!;
     if (!isLoaded(stored) || !isOwn(stored)) return batch;
-    const { loadSaid } = membersOf(batch);
-    const corrected = weighed(isRecord(loadSaid) ? { ...batch, loadSaid: weighed(loadSaid) } : batch);
+    const { loadSaid, bulletWeightGrains: own } = membersOf(batch);
+    const { bulletWeighedBefore, ...said } = membersOf(loadSaid);
+    // One word on many rounds takes no warning away: where they would get a lighter bullet, each batch asks by itself which one is in it. Only
+    // what such a word has made heavier goes back with it.
+    const isTakenBack = bulletWeighedBefore === bulletWeightGrains && said.bulletWeightGrains === former;
+    if (bulletWeightGrains < former && !isTakenBack) return batch;
+    // Whoever had given these rounds another bullet than their load's goes on to say so.
+    const isFollowing = !own || own === former;
+    const before = isTakenBack || !isFollowing ? {} : { bulletWeighedBefore: former };
+    const isSaid = isRecord(loadSaid) && said.bulletWeightGrains === former;
+    const corrected = weighed(isSaid ? { ...batch, loadSaid: { ...weighed(said), ...before } } : batch);
     return isSameContent(corrected, batch) ? batch : editedBatch(corrected);
   });
   return { ...named, loads, reloadBatches };

@@ -45,6 +45,8 @@ export interface LoadSaid extends SeenRecipe {
   loadId: string;
   /** When its record was last put right by then; batches of earlier releases don't say it. */
   correctedAt?: string;
+  /** Until its bullet was said to be heavier, for all that is made with that: whoever takes this back takes it back here, too. */
+  bulletWeighedBefore?: number;
 }
 
 export function loadSaidBy(load: LoadProfile): LoadSaid {
