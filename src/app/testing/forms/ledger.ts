@@ -75,7 +75,7 @@ export interface Entry {
 /** What the app notes at a record by itself, also because of another one. */
 const NOTED = [
   ...['id', 'lifecycle', 'archivedAt', 'trashedAt', 'createdAt', 'updatedAt', 'logged', 'fieldTimes'],
-  ...['cartridge', 'names', 'partNames', 'namesTakenBack', 'recipeSince', 'formerRecipes'],
+  ...['cartridge', 'names', 'partNames', 'namesTakenBack', 'recipeSince', 'formerRecipes', 'notedLines'],
 ];
 
 export const nameOf = ({ texts }: Pick<Entry, 'texts'>): string => texts.name ?? texts.title ?? '';
