@@ -151,6 +151,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   );
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const others = useDocument((document) => (shot ? byOthers(document, shot) : null));
+  // Years of shots aren't looked through for each key.
+  const forgotten = useMemo(() => shot && forgottenDials(ledger, shot), [ledger, shot]);
   // Other rounds than the load's may hit anywhere near.
   const areOthersShot = areOthers(entries);
   const seen: SeenResult = {
@@ -161,7 +163,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     mayMissZero: mayMissZero || areOthersShot || isFirstGroup,
     isFirstGroup,
     missedAround: around,
-    forgotten: shot && forgottenDials(ledger, shot),
+    forgotten,
     units: settings,
     isPlanned: !!shot?.rangeDayRowId,
     expected: areOthersShot ? undefined : others?.centred,

@@ -5,7 +5,7 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter, impactCm } from '../../testing/outing';
 import { enteredHit } from './entered-hit';
-import { pressureQuestion } from './pressure-question';
+import { pressureQuestion, withPressureThere } from './pressure-question';
 
 /** A load that flies as calculated, with clicks of 1 cm at 100 m. */
 function createTraveller() {
@@ -71,4 +71,17 @@ test.each<
   const { enter, askedAfter } = createTraveller();
   for (const each of before) enter(...each);
   expect(askedAfter(...last)?.confirm ?? '').toMatch(asked ?? /^$/);
+});
+
+test('whoever says only where the turret stood has called no pressure right', () => {
+  const shot = createShooter({}).fire(800);
+  const fired = { ...shot, actualInitialDial: { ...shot.actualInitialDial, elevationClicks: 0 } };
+  const { environmentProvenance: provenance, ...blank } = createDefaultData();
+  const entered = { ...provenance.fields.pressureHpa, updatedAt: shot.usedAt };
+  const document = {
+    ...blank,
+    environment: { ...blank.environment, pressureHpa: shot.snapshot.environment.pressureHpa },
+    environmentProvenance: { ...provenance, fields: { ...provenance.fields, pressureHpa: entered } },
+  };
+  expect(withPressureThere(shot, fired)(document)).toBe(document);
 });

@@ -150,10 +150,12 @@ export const withPressureThere =
   (document: LocalData): LocalData => {
     const { pressureHpa } = fired.snapshot.environment;
     const { environment, environmentProvenance } = document;
-    const isSame =
-      environment.pressureHpa === recorded.snapshot.environment.pressureHpa &&
+    const { pressureHpa: recordedHpa } = recorded.snapshot.environment;
+    const isToChange =
+      pressureHpa !== recordedHpa &&
+      environment.pressureHpa === recordedHpa &&
       environmentProvenance.fields.pressureHpa.updatedAt <= recorded.usedAt;
-    if (!isSame) return document;
+    if (!isToChange) return document;
     return {
       ...document,
       environment: { ...environment, pressureHpa },
