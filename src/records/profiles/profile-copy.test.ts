@@ -276,9 +276,17 @@ describe('on the way out and in', () => {
   });
 
   test.each<[string, object, VelocityGap | undefined]>([
-    ['measured in load development', { velocityOfShots: { fps: 2695.2, analysisId: 'a1' } }, undefined],
+    [
+      'measured in load development',
+      { velocityOfShots: { fps: 2695.2, analysisId: 'analysis of the ladder' } },
+      undefined,
+    ],
     ['typed', {}, 'never measured'],
-    ['typed since it was measured', { velocityOfShots: { fps: 2600, analysisId: 'a1' } }, 'never measured'],
+    [
+      'typed since it was measured',
+      { velocityOfShots: { fps: 2600, analysisId: 'analysis of the ladder' } },
+      'never measured',
+    ],
   ])('the copy of a load knows that its velocity was %s, also once it is sent on', (_, members, gap) => {
     const sender = senderDocuments();
     const load = { ...sender.latest().loads[0]!, muzzleVelocityFps: 2695.2, ...members };
@@ -287,7 +295,7 @@ describe('on the way out and in', () => {
     let document: LocalData = { ...sender.latest(), loads: [load] };
     for (const _ of ['friend', 'friend of that one']) {
       const file = JSON.stringify(personalProfileExport(document));
-      expect(file).not.toContain('a1');
+      expect(file).not.toContain('analysis of the ladder');
       document = personalProfileCopy(file).addTo(memoryDocuments().latest());
       expect(gapIn(document)).toBe(gap);
     }
