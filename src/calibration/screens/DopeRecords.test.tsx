@@ -1022,22 +1022,25 @@ test('so far off as a scope is before it is zeroed, a first group may stay as it
   expect(lastDialog()?.title).toBe('Historical result saved');
 });
 
-test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
-  const { core, elsewhere } = openPage();
-  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
-  elsewhere(({ fire, enterResult }) => {
-    enterResult(fire(100));
-    fire(100);
-  });
-  type('Impact vertical', '5.4 in high');
-  save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
-  type('Impact vertical', '+5.4');
-  save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);
-  press('Change Impact vertical to 2.13 HIGH');
-  expect(core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.41]);
-});
+test.each(['+5.4', '5.4 high', 'H5.4'])(
+  '“%s” that is too far off in inches may be in centimetres, and in no other unit',
+  (high) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+    elsewhere(({ fire, enterResult }) => {
+      enterResult(fire(100));
+      fire(100);
+    });
+    type('Impact vertical', '5.4 in high');
+    save();
+    screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
+    type('Impact vertical', high);
+    save();
+    screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);
+    press('Change Impact vertical to 2.13 HIGH');
+    expect(core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.41]);
+  },
+);
 
 test('centimetres in the millimetre fields of the group are asked about', () => {
   const { core, elsewhere } = openPage();
