@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
+import { remembered } from '../../shared/remembered';
 import { bcText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { nameAmong } from '../names/name-among';
@@ -26,6 +27,19 @@ interface CalibratedG7 {
 const enteredG7 = ({ bc, publishedBc }: LoadForm): number =>
   readTypedNumber(bc) || readTypedNumber(publishedBc) || 0;
 
+/** The coefficients that are calibrated by now: few loads have one, and each key in a form asks. */
+const calibratedAmong = remembered((calibratedBcG7: Calibrations['calibratedBcG7']) =>
+  remembered(
+    (loads: readonly LoadProfile[]) =>
+      new Map(
+        loads.flatMap((load) => {
+          const found = calibratedBcG7(load);
+          return found === null ? [] : [[load, found] as const];
+        }),
+      ),
+  ),
+);
+
 /** What is calibrated for the bullet of a form, where that has another coefficient and nobody has chosen between the two yet. */
 export function otherCalibratedG7(
   { form, recordId }: Entered,
@@ -36,11 +50,10 @@ export function otherCalibratedG7(
   const own = { bullet, cartridge, bulletWeightGrains: readTypedNumber(form.weight) ?? 0 };
   const stored = document.loads.find(({ id }) => id === recordId);
   if (stored && isOfSameBullet(stored, own) && hasG7(stored)) return undefined;
-  const calibrated = nearestLoads(document, form.rifleId).flatMap((load) => {
-    const isOther = load.id !== recordId && isOfSameBullet(load, own);
-    const found = isOther ? calibratedBcG7(load) : null;
-    return found === null || isCalibrationInDoubt?.(load) ? [] : { found, load };
-  });
+  const known = calibratedAmong(calibratedBcG7)(document.loads);
+  const calibrated = nearestLoads({ ...document, loads: [...known.keys()] }, form.rifleId)
+    .filter((load) => load.id !== recordId && isOfSameBullet(load, own) && !isCalibrationInDoubt?.(load))
+    .map((load) => ({ load, found: known.get(load)! }));
   const entered = bcText(enteredG7(form));
   return calibrated.some(({ found }) => bcText(found) === entered) ? undefined : calibrated[0];
 }
