@@ -12,6 +12,7 @@ import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { recordFacts } from '../calibration/shots/dope-record-texts';
 import { dopeRecordId } from '../calibration/shots/entry/save-result';
+import { flightLedger } from '../calibration/shots/flight-ledger';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { velocityDoubt } from '../calibration/shots/learned/velocity-doubt';
 import { dopeHistory, resultCard } from '../calibration/shots/result-cards';
@@ -25,6 +26,7 @@ import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { normalizeData } from '../document/normalize';
 import type { DialogRequest } from '../platform/dialogs';
 import type { FormerMounted, LoadProfile, RifleProfile } from '../records/record-types';
 import { firedAtText, UNKNOWN_DAY } from '../records/shot-time';
@@ -251,6 +253,32 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   // So may one of yesterday, though the load had what it has now.
   range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
   expect(rounds().at(-1)).toBe(39);
+});
+
+test('a charge that was mistyped at a box is put right of all that was shot from it', () => {
+  const slip = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 45.3 };
+  const range = atTheRange({ reloadBatches: [slip as never] });
+  range.fire(300, undefined, undefined, { recipe: 'old' });
+  range.enterResult('-20');
+  const once = (document: LocalData, ...reloadBatches: object[]) =>
+    normalizeData({ ...document, reloadBatches });
+  const told = (document: LocalData) => {
+    const [result] = dopeHistory(flightLedger(document), 'rifle-1', 'load-1');
+    const [load] = document.loads;
+    const card = resultCard(result!, document.settings, document.rifles[0]!, { load });
+    return [learnedMisses(document, document.lastSolution!).length, card.lines.find(isFired)];
+  };
+  const isFired = (line: string) => line.startsWith('Fired');
+  const recorded = once(range.latest(), slip);
+  expect(told(recorded)).toEqual([0, expect.stringMatching(/ from “Old” with 45\.3 gr$/)]);
+  const corrected = once(recorded, { ...slip, powderChargeGrains: 41 });
+  const asLoad = [1, expect.stringMatching(/ from “Old”$/)];
+  expect(told(corrected)).toEqual(asLoad);
+  // Its record may go, once it is empty.
+  expect(told(once(corrected))).toEqual(asLoad);
+  // Rounds that were loaded into it later are others.
+  const refilled = { ...slip, loadedAt: '2026-05-09', powderChargeGrains: 41 };
+  expect(told(once(recorded, refilled))).toEqual(told(recorded));
 });
 
 test('a shot keeps the box that it came from, also where another one has the same rounds', () => {

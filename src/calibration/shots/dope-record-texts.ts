@@ -28,14 +28,13 @@ import {
 } from '../ledger/shot-results';
 import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
-import { openTwice } from './flight-ledger';
+import { asKnownNow, openTwice, type Shots } from './flight-ledger';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight, writtenDayIn } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
 import { type OfWind, ofWind } from './learned/wind-then';
 import { disputedResultText, sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
-import { withScopesAsKnown } from './scope/scope-then';
 import {
   airOfShot,
   clicksFirst,
@@ -59,7 +58,7 @@ interface Exception {
 }
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
-type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
+type Told = Shots & Pick<LocalData, 'settings'>;
 type Sent = Told & Pick<LocalData, 'loads'>;
 
 const DISPUTED: Exception = {
@@ -197,7 +196,7 @@ function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSo
 /** The load of a flat record, with what was in its rounds. One that came with its load from a file tells nothing of these. */
 export const loadOfResult = (document: LocalData, record: Stored): string =>
   linkedLoadThen(document, record.loadId, (load) => {
-    const shot = shotIn(document.calibration, textOf(record.id));
+    const shot = knownShotOf(record, document);
     const held = shot && effectiveObservationForShot(document.calibration, shot.id);
     if (shot) return roundThen(asHeld(shot.snapshot.load, held ?? {}), load);
     const { observedAt, createdAt } = record;
@@ -235,7 +234,7 @@ function anglesOf(record: Stored, document: Told): Angles {
   const saved = resultIn(calibration);
   if (!saved) return { elevationMoa, windMoa, ofWind: sentOfWind(firedFor) };
   if (saved.elevationMoa !== elevationMoa || saved.windMoa !== windMoa) return { elevationMoa, windMoa };
-  const { shot, observation, ...angles } = resultIn(withScopesAsKnown(document, calibration))!;
+  const { shot, observation, ...angles } = resultIn(asKnownNow(document, calibration))!;
   return { ...angles, ofWind: observation && ofWind({ shot, observation }) };
 }
 
@@ -245,9 +244,9 @@ function sentOfWind(firedFor: unknown): OfWind | null {
   return why ? { why: textOf(why), windMoa: numberOrNull(windMoa) } : null;
 }
 
-/** With what is known by now of the scope that it was fired with. */
+/** With what is known by now of the scope and rounds that it was fired with. */
 const knownShotOf = ({ id }: Stored, document: Told) =>
-  shotIn(withScopesAsKnown(document, document.calibration), textOf(id));
+  shotIn(asKnownNow(document, document.calibration), textOf(id));
 
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
 function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>, isKept = false): string {
@@ -300,11 +299,10 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? inChosenUnits(formerZeroOf(record, document, rifle), document.settings) : '';
-  const snapshot = shotIn(document.calibration, id)?.snapshot;
-  const known = measuredThen(record, snapshot);
-  const air = inChosenUnits(airOfShot(known), document.settings);
-  const box = nameOfBox({ ...snapshot });
   const shot = knownShotOf(record, document);
+  const known = measuredThen(record, shot?.snapshot);
+  const air = inChosenUnits(airOfShot(known), document.settings);
+  const box = nameOfBox({ ...shot?.snapshot });
   const click = shot && rifle && !exception ? formerClick(shot, rifle) : '';
   const centredBy = [dial, click && `clicks of ${clickTextOf(rifle!)}`, air].filter(Boolean).join(' ');
   return [

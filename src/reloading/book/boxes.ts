@@ -25,7 +25,7 @@ import { dayText, localDateOnly } from '../../shared/times';
 import { daysOf, readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
-import { batchRows } from '../batch/stored-batches';
+import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { heldIn } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
@@ -131,14 +131,38 @@ export function notThereText(load: LoadProfile, id: string, on: string, document
   return `“${box.name}” was ${why}: the rounds of that day were others.`;
 }
 
+/** What a box holds by what is known now. */
+export interface KnownBox extends Box {
+  /** The first day on which these rounds may have been loaded. */
+  loadedOn: string;
+}
+
+type WithLoads = Boxes & Pick<LocalData, 'loads'>;
+
+/** A box as its record tells of it by now, whichever load it is of; undefined where there is no such record any more. */
+export function boxByNow(id: string, document: WithLoads): KnownBox | undefined {
+  const loadId = findBatchRow(document, id)?.loadId;
+  const load = document.loads.find((each) => each.id === loadId);
+  const filled = load && boxesOf(document, load).find(({ box }) => box.id === id);
+  return filled && { ...filled.box, loadedOn: filled.day };
+}
+
+/** Whether what is known of a box tells of rounds that were fired by that day: it may have been filled again since. */
+export const tellsOf = ({ loadedOn }: KnownBox, firedBy: string): boolean => loadedOn <= firedBy;
+
 type Session = ChronographSession;
 
+/** The last day on which rounds may have been fired. */
+const lastDayOf = (fired: SavedRounds): string =>
+  daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+
 function withBoxByNow(session: Session, document: LocalData): Session {
-  const { fromBox, loadId } = session;
+  const { fromBox } = session;
   if (typeof fromBox !== 'object') return session;
-  const load = document.loads.find(({ id }) => id === loadId);
-  const now = load && boxesOf(document, load).find(({ box }) => box.id === fromBox.id);
-  return now && !isSameContent(now.box, fromBox) ? { ...session, fromBox: now.box } : session;
+  const now = boxByNow(fromBox.id, document);
+  if (!now || !tellsOf(now, lastDayOf(session))) return session;
+  const { loadedOn, ...box } = now;
+  return isSameContent(box, fromBox) ? session : { ...session, fromBox: box };
 }
 
 const followed = rememberedBeside<LocalData, Session[], Session[]>(
@@ -166,9 +190,8 @@ export interface BoxQuestion {
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
-  const days = daysShot(fired);
-  const firedBy = days.at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesBy(load, days[0] ?? firedBy, document, firedBy);
+  const firedBy = lastDayOf(fired);
+  const inUse = boxesBy(load, daysShot(fired)[0] ?? firedBy, document, firedBy);
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
