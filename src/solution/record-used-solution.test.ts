@@ -11,6 +11,9 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { asFiredWithNamed } from '../calibration/shots/entry/fired-with';
+import { noteWithResult } from '../calibration/shots/entry/noted-anew';
+import { OF_ITS_LOAD } from '../calibration/shots/entry/other-rounds';
 import { dopeRecordId } from '../calibration/shots/entry/save-result';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
@@ -22,7 +25,7 @@ import { zeroedAt } from '../calibration/shots/zero/last-zeroed';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { zeroHitText, zeroToSend } from '../calibration/shots/zero/zero-texts';
-import { createShooter } from '../calibration/testing/outing';
+import { createShooter, taken } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
@@ -279,6 +282,40 @@ test('a charge that was mistyped at a box is put right of all that was shot from
   // Rounds that were loaded into it later are others.
   const refilled = { ...slip, loadedAt: '2026-05-09', powderChargeGrains: 41 };
   expect(told(once(recorded, refilled))).toEqual(told(recorded));
+});
+
+test.each([
+  ['before the shot', true],
+  ['after the shot', false],
+])('a box that goes to another load %s keeps what was shot from it', (_, isBefore) => {
+  const box = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 39 };
+  const range = atTheRange({ reloadBatches: [box as never] });
+  range.fire(300, undefined, undefined, { recipe: 'old' });
+  range.enterResult('-20');
+  const { loads, calibration } = range.latest();
+  const fired = { ...loads[0]!, id: 'load-2', name: 'The same' };
+  const [shot] = calibration.shotEvents;
+  // Most people put their records in order at home.
+  vi.setSystemTime(Date.now() + 3 * DAY_MS);
+  const moveBox = (document: LocalData) =>
+    normalizeData({ ...document, reloadBatches: [{ ...box, loadId: fired.id }] });
+  const moveShot = (document: LocalData) => {
+    const typed = { ...OF_ITS_LOAD, areOthers: 'yes', otherRounds: fired.name } as const;
+    const anew = asFiredWithNamed(document, shot!.id, typed);
+    if (!anew || anew.refusal) throw new Error('It stayed with its load.');
+    const { ledger } = taken(noteWithResult(document.calibration, shot!.id, anew.shot, nowIso()));
+    return normalizeData({ ...document, calibration: ledger });
+  };
+  const before = normalizeData({ ...range.latest(), loads: [...loads, fired] });
+  const after = isBefore ? moveShot(moveBox(before)) : moveBox(moveShot(before));
+  const from = (document: LocalData) => {
+    const [known] = flightLedger(document).shotEvents;
+    const { load, fromBox } = known!.snapshot;
+    return [load.id, load.powderChargeGrains, fromBox?.name, firedAtText(known!)];
+  };
+  expect(from(after)).toEqual(['load-2', 39, 'Old', firedAtText(shot!)]);
+  // As long as that is a box of the other load, the rounds were none of its.
+  expect(from(moveShot(before))).toEqual(['load-2', 41, undefined, firedAtText(shot!)]);
 });
 
 test('a shot keeps the box that it came from, also where another one has the same rounds', () => {

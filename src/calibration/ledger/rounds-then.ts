@@ -8,7 +8,9 @@ import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf } from '../../shared/stored-values';
+import { findShot } from './ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from './ledger-types';
+import { notedAnewIds } from './standing-shots';
 
 // A shot keeps what the record of its box said when it was fired. A slip in that is corrected of all that came out of it.
 
@@ -17,8 +19,8 @@ const idsOfBoxes = remembered(({ shotEvents }: CalibrationLedger): readonly stri
 ]);
 
 const isKnownBox = (stored: unknown): stored is KnownBox => {
-  const { id, name, loadedOn, bullet, powder, powderChargeGrains } = membersOf(stored);
-  const texts = [id, name, loadedOn, bullet, powder];
+  const { id, name, loadId, loadedOn, bullet, powder, powderChargeGrains } = membersOf(stored);
+  const texts = [id, name, loadId, loadedOn, bullet, powder];
   return texts.every((text) => typeof text === 'string') && typeof powderChargeGrains === 'number';
 };
 
@@ -49,27 +51,48 @@ export const firedBoxes: PhonePart<KnownBox[]> = {
 
 /** The shots with what is known by now of the rounds in the box that each came from. */
 export const withRoundsAsKnown = (
-  { firedBoxes }: Pick<LocalData, 'firedBoxes'>,
+  { calibration, firedBoxes }: Pick<LocalData, 'calibration' | 'firedBoxes'>,
   ledger: CalibrationLedger,
-): CalibrationLedger => (firedBoxes.length > 0 ? knownBy(firedBoxes)(ledger) : ledger);
+): CalibrationLedger => (firedBoxes.length > 0 ? knownBy(firedBoxes)(calibration)(ledger) : ledger);
+
+/** From which box a shot was said to be before it was noted anew. */
+const saidBefore = remembered(
+  (ledger: CalibrationLedger): ReadonlyMap<string, string> =>
+    new Map(
+      [...notedAnewIds(ledger)].flatMap(([firstId, id]) => {
+        const { fromBox } = findShot(ledger, firstId)!.snapshot;
+        return fromBox ? [[id, fromBox.id]] : [];
+      }),
+    ),
+);
 
 const knownBy = remembered((boxes: readonly KnownBox[]) => {
   const byId = new Map(boxes.map((box) => [box.id, box]));
-  const asKnown = remembered((shot: UsedSolutionShotEvent) => {
-    const box = byId.get(shot.snapshot.fromBox?.id ?? '');
-    return box && tellsOf(box, firedOn(shot)) ? withRoundsOf(box, shot) : shot;
-  });
-  return remembered((ledger: CalibrationLedger): CalibrationLedger => {
-    const shotEvents = preferStored(ledger.shotEvents, ledger.shotEvents.map(asKnown));
-    return preferStored(ledger, { ...ledger, shotEvents });
+  return remembered((calibration: CalibrationLedger) => {
+    const before = saidBefore(calibration);
+    const boxOf = ({ id, snapshot: { fromBox, load } }: UsedSolutionShotEvent): KnownBox | undefined => {
+      if (fromBox) return byId.get(fromBox.id);
+      // Of two loads that are one, groups and boxes go to the other one in any order.
+      const box = byId.get(before.get(id) ?? '');
+      return box?.loadId === load.id ? box : undefined;
+    };
+    return remembered((ledger: CalibrationLedger): CalibrationLedger => {
+      const shotEvents = ledger.shotEvents.map((shot) => {
+        const box = boxOf(shot);
+        return box && tellsOf(box, firedOn(shot)) ? withRoundsOf(box)(shot) : shot;
+      });
+      return preferStored(ledger, { ...ledger, shotEvents: preferStored(ledger.shotEvents, shotEvents) });
+    });
   });
 });
 
-function withRoundsOf(box: KnownBox, shot: UsedSolutionShotEvent): UsedSolutionShotEvent {
-  const { snapshot } = shot;
-  const load = withFormerRecipe(snapshot.load, box);
-  const fromBox = { id: box.id, name: box.name };
-  const isAsThen =
-    isSameContent(drivenOf(load), drivenOf(snapshot.load)) && isSameContent(fromBox, snapshot.fromBox);
-  return isAsThen ? shot : { ...shot, snapshot: { ...snapshot, load, fromBox } };
-}
+const withRoundsOf = remembered((box: KnownBox) =>
+  remembered((shot: UsedSolutionShotEvent): UsedSolutionShotEvent => {
+    const { snapshot } = shot;
+    const load = withFormerRecipe(snapshot.load, box);
+    const fromBox = { id: box.id, name: box.name };
+    const isAsThen =
+      isSameContent(drivenOf(load), drivenOf(snapshot.load)) && isSameContent(fromBox, snapshot.fromBox);
+    return isAsThen ? shot : { ...shot, snapshot: { ...snapshot, load, fromBox } };
+  }),
+);

@@ -324,7 +324,7 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
 /** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 5 shots, 2 cm LOW". */
 export const hitsOfBox = (document: Told, boxId: string): string[] =>
   document.dopeRecords.flatMap((record) => {
-    const shot = shotIn(document.calibration, record.id);
+    const shot = knownShotOf(record, document);
     if (shot?.snapshot.fromBox?.id !== boxId || !isPersonalItemVisible(record)) return [];
     const { shotCount, size } = effectiveObservationForShot(document.calibration, shot.id)?.group ?? {};
     const distance = distanceText(numberOr(record.distanceM, 0), document.settings);

@@ -10,7 +10,7 @@ import { withScopesAsKnown } from './scope/scope-then';
 import { isTurretTest, turretTests } from './turret-tests';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
-type Known = Pick<LocalData, 'rifles' | 'zeroings' | 'firedBoxes'>;
+type Known = Pick<LocalData, 'calibration' | 'rifles' | 'zeroings' | 'firedBoxes'>;
 export type Shots = Results & Known;
 
 const READ_BY_SHOTS: Readonly<Record<keyof Shots, true>> = {

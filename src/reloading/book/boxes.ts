@@ -133,6 +133,7 @@ export function notThereText(load: LoadProfile, id: string, on: string, document
 
 /** What a box holds by what is known now. */
 export interface KnownBox extends Box {
+  loadId: string;
   /** The first day on which these rounds may have been loaded. */
   loadedOn: string;
 }
@@ -144,7 +145,7 @@ export function boxByNow(id: string, document: WithLoads): KnownBox | undefined 
   const loadId = findBatchRow(document, id)?.loadId;
   const load = document.loads.find((each) => each.id === loadId);
   const filled = load && boxesOf(document, load).find(({ box }) => box.id === id);
-  return filled && { ...filled.box, loadedOn: filled.day };
+  return filled && { ...filled.box, loadId: load.id, loadedOn: filled.day };
 }
 
 /** Whether what is known of a box tells of rounds that were fired by that day: it may have been filled again since. */
@@ -161,7 +162,7 @@ function withBoxByNow(session: Session, document: LocalData): Session {
   if (typeof fromBox !== 'object') return session;
   const now = boxByNow(fromBox.id, document);
   if (!now || !tellsOf(now, lastDayOf(session))) return session;
-  const { loadedOn, ...box } = now;
+  const { loadId, loadedOn, ...box } = now;
   return isSameContent(box, fromBox) ? session : { ...session, fromBox: box };
 }
 
