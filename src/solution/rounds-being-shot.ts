@@ -9,7 +9,7 @@ import { enteredAt } from '../records/shot-time';
 import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
-import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
+import { boxOfShot, cautionsOfNextShot, lastShotFrom, type NamedBox, whyNoMore } from './box-of-shot';
 
 /** What was said outlives the app's end under this name. */
 const ROUNDS_SHOT = 'rounds being shot';
@@ -22,9 +22,24 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   const lastWord = createStore<object>(() => ({}));
 
   /** What was said of one load's rounds holds for no other load, and for no other day. */
-  function roundsSaid({ activeLoadId }: LocalData): string | undefined {
-    const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
-    return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  function lastSaid({ activeLoadId }: LocalData): NamedBox | undefined {
+    const { loadId, day, recipe, at } = membersOf(unsaved.read(ROUNDS_SHOT));
+    return loadId === activeLoadId && day === localDateOnly()
+      ? { id: textOf(recipe), since: textOf(at) }
+      : undefined;
+  }
+
+  /** Why its shooter is asked again which rounds these are; empty where nobody has to. */
+  function whyAskedAgain(document: LocalData): string {
+    const load = activeLoad(document);
+    const at = nowIso();
+    const last = load && (lastSaid(document) ?? lastShotFrom(document, load, at));
+    return last ? whyNoMore(document, load, last, at) : '';
+  }
+
+  function roundsSaid(document: LocalData): string | undefined {
+    const said = lastSaid(document);
+    return said && whyAskedAgain(document) === '' ? said.id : undefined;
   }
 
   /** The same for whoever records one of an earlier day: what was said of the shots before tells nothing of that day. */
@@ -56,6 +71,7 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
 
   return {
     lastWord,
+    whyAskedAgain,
     roundsSaid,
     roundsSaidSince,
     boxNow,

@@ -195,6 +195,13 @@ test('of rounds that nobody can tell any more, the velocity is kept for the reco
 test.each<[string, object]>([
   ['has the same', { powderChargeGrains: 42.2 }],
   ['tells the lot as well', { powderChargeGrains: 42.3, powder: 'Harrier lot 7' }],
+])('a box that %s can be named, and nobody has to', async (_, change) => {
+  const { review, boxes } = await imported({ ...OLD_BOX, ...change });
+  expect(boxes()).toMatchObject([{ id: 'old' }]);
+  expect(review()).toMatchObject({ boxes: { mustBeSaid: false }, canSave: true, offersMean: true });
+});
+
+test.each<[string, object]>([
   ['was loaded later', { loadedAt: '2026-05-02' }],
   ['was put away', { lifecycle: { state: 'archived' } }],
   ['is of another load', { loadId: 'other' }],

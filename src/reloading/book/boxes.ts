@@ -58,6 +58,7 @@ interface Filled {
   loadedAt: string;
   /** Empty while it is in use. */
   putAwayOn: string;
+  enteredAt: string;
   /** Its rounds aren't what the load has now. */
   isOther: boolean;
 }
@@ -71,7 +72,8 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
         const box = boxOf(row, load, document);
         return {
           ...{ box, day: loadedOn(row), loadedAt: textOf(row.loadedAt) },
-          ...{ putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) },
+          ...{ putAwayOn: putAwayOn(row), enteredAt: textOf(row.createdAt) },
+          isOther: isOtherRound(load, box),
         };
       })
       .sort((one, other) => other.day.localeCompare(one.day)),
@@ -112,6 +114,15 @@ function wasThere({ day, putAwayOn }: Filled, from: string, until = from): boole
 /** The boxes that there were on a day, or on any of several. */
 export const boxesBy = (load: LoadProfile, from: string, document: Boxes, until = from): Box[] =>
   boxesOf(document, load).flatMap((filled) => (wasThere(filled, from, until) ? filled.box : []));
+
+/** The last of them that was entered after this time. */
+export const boxEnteredSince = (
+  load: LoadProfile,
+  time: string,
+  on: string,
+  document: Boxes,
+): Box | undefined =>
+  boxesOf(document, load).find((filled) => filled.enteredAt > time && wasThere(filled, on))?.box;
 
 /** On which days they were filled. */
 export const daysFilled = (load: LoadProfile, document: Boxes): string[] =>
@@ -187,7 +198,7 @@ export interface BoxQuestion {
   choices: { value: string; label: string }[];
 }
 
-/** Null where there is nothing to tell apart: a single box with what the load had by then, or none. */
+/** Null where there was no box by then. */
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
@@ -202,7 +213,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   }));
   if (!other) {
     const any = { value: 'load', label: `Any of ${load.name}: ${formerRoundText(then, then)}` };
-    return boxes.length > 1 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
+    return boxes.length > 0 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
   }
   return {
     mustBeSaid: true,

@@ -1630,6 +1630,42 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   }
 });
 
+test('whoever has shot a box empty, or loaded another one since, says again which rounds they shoot', async () => {
+  const box = (lot: string, createdAt: string) => ({
+    ...{ id: lot, loadId: exampleLoad.id, lot, createdAt, loadedAt: '2024-02-14', rounds: 2 },
+    powderChargeGrains: exampleLoad.powderChargeGrains,
+  });
+  const june = box('June', '2024-02-14T10:00:00.000Z');
+  const { core } = openTab({ ...PAIR, reloadBatches: [june] } as unknown as LocalData);
+  const used = () => screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent;
+  const choose = async (lot: RegExp) => {
+    await press(/^Rounds being shot/);
+    await press(lot);
+  };
+  const shootAgain = async () => {
+    await shoot();
+    await press('CALCULATE + ANNOUNCE');
+  };
+  await press('CALCULATE + ANNOUNCE');
+  await choose(/June/);
+  await shootAgain();
+  expect(used()).toContain('June');
+  await shootAgain();
+  expect(used()).not.toContain('ROUNDS');
+  screen.getByText(/^By your records, no rounds are left from “.*June.*”\./);
+  // There may be more in it than somebody wrote down.
+  await choose(/June.* · none left/);
+  expect(used()).toContain('June');
+  expect(screen.queryByText(/^By your records/)).toBeNull();
+
+  const august = box('August', new Date(Date.now() + 1000).toISOString());
+  act(() =>
+    core.documents.update((now) => ({ ...now, reloadBatches: [august, ...now.reloadBatches] as never })),
+  );
+  expect(used()).not.toContain('ROUNDS');
+  screen.getByText(/^“.*August.*” was loaded since you chose “.*June.*”\./);
+});
+
 test('a box above the maximum is never fired unwarned, whatever its load has by now', async () => {
   const { id: rifleId } = exampleRifle;
   const load = { ...exampleLoad, powder: 'N 150', powderChargeGrains: 41 };
