@@ -29,17 +29,9 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
       : undefined;
   }
 
-  /** Why its shooter is asked again which rounds these are; empty where nobody has to. */
-  function whyAskedAgain(document: LocalData): string {
-    const load = activeLoad(document);
-    const at = nowIso();
-    const last = load && (lastSaid(document) ?? lastShotFrom(document, load, at));
-    return last ? whyNoMore(document, load, last, at) : '';
-  }
-
   function roundsSaid(document: LocalData): string | undefined {
-    const said = lastSaid(document);
-    return said && whyAskedAgain(document) === '' ? said.id : undefined;
+    const [load, said] = [activeLoad(document), lastSaid(document)];
+    return load && said && whyNoMore(document, load, said, nowIso()) === '' ? said.id : undefined;
   }
 
   /** The same for whoever records one of an earlier day: what was said of the shots before tells nothing of that day. */
@@ -53,6 +45,14 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   function boxNow(document: LocalData): Box | undefined {
     const load = activeLoad(document);
     return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
+  }
+
+  /** Why its shooter is asked again which box that is; empty where nobody has to. */
+  function whyAskedAgain(document: LocalData): string {
+    const load = activeLoad(document);
+    if (!load || boxNow(document)) return '';
+    const last = lastSaid(document) ?? lastShotFrom(document, load, nowIso());
+    return last ? whyNoMore(document, load, last, nowIso()) : '';
   }
 
   /** The same where its rounds aren't what the load has now. */
