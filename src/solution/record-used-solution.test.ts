@@ -277,6 +277,9 @@ test('a charge that was mistyped at a box is put right of all that was shot from
   const corrected = once(recorded, { ...slip, powderChargeGrains: 41 });
   const asLoad = [1, expect.stringMatching(/ from “Old”$/)];
   expect(told(corrected)).toEqual(asLoad);
+  // Another box may bear the former name by now.
+  const renamed = once(corrected, { ...slip, lot: 'Spring', powderChargeGrains: 41 });
+  expect(told(renamed)).toEqual([1, expect.stringMatching(/ from “Spring”$/)]);
   // Its record may go, once it is empty.
   expect(told(once(corrected))).toEqual(asLoad);
   // Rounds that were loaded into it later are others.
