@@ -4,6 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { asHeld } from '../../records/charges/held-rounds';
 import { linkedLoadThen } from '../../records/names/load-then';
+import { dopeOf } from '../../records/profiles/told-of-profile';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { clickTextOf } from '../../records/rifle/scope-click';
 import { nameOfBox } from '../../records/rounds/boxes';
@@ -126,15 +127,15 @@ const exceptionsIn = rememberedFor(
 );
 
 /**
- * The flat records whose results count: what was put away, corrected or contradicted, or is still disputed, would pass for confirmed
- * elsewhere. Their shots stay here, so each takes along what its clicks were worked out for.
+ * The flat records of a rifle and load whose results count: what was put away, corrected or contradicted, or is still disputed, would pass for
+ * confirmed elsewhere. Their shots stay here, so each takes along what its clicks were worked out for.
  */
-export function countingDope(document: Sent): StoredRecord[] {
+export function countingDope(document: Sent, rifle: RifleProfile, load: LoadProfile): StoredRecord[] {
   const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
-  return document.dopeRecords
-    .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
-    .filter((record) => !disputed.has(shotOfRecord(document, record.id) ?? ''))
-    .map((record) => ({ ...record, ...toldOfShot(record, document) }));
+  const toldOf = toldOfShots(document, rifle, load);
+  return dopeOf(document, rifle, load)
+    .filter(({ id }) => !exceptionsIn(document).has(id) && !disputed.has(shotOfRecord(document, id) ?? ''))
+    .map((record) => ({ ...record, ...toldOf(record) }));
 }
 
 /** Why some of them are missing in a file that leaves; empty where none is. */
@@ -147,39 +148,41 @@ export function missingDope(document: Sent, rifle: RifleProfile, load: LoadProfi
     : '';
 }
 
-function toldOfShot(record: StoredRecord, document: Sent): Stored {
-  const shot = knownShotOf(record, document);
-  const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const load = document.loads.find(({ id }) => id === record.loadId);
-  const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
-  // The scope goes along as it is now, with what the load misses by since.
-  const pair = rifle && load && { rifleId: rifle.id, loadId: load.id, inputs: rifle };
-  const knockedAt = pair ? beforeKnock(zeroOfLoad(document, pair)) : '';
-  const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
-  const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
-  // Whoever got this result in a file has no shot of it, and may send it on.
-  const shotThen = (formerZero || knockedAt) && (shot ?? sentShotOf(record, rifle, load));
-  return {
-    // Older releases kept weather in a record that only its shot tells from a measured one.
-    ...measuredThen(record, shot?.snapshot),
-    elevationMoa,
-    windMoa,
-    firedFor: {
-      ...membersOf(record.firedFor),
-      ...(shot && {
-        shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
-        zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
-        writtenDay: shot.snapshot.writtenDay,
-      }),
-      ...(observation && toldOfFlight({ shot, observation }, load)),
-      ...(formerZero && { formerZero }),
-      ...(ofWind && { ofWind }),
-      ...(pair &&
-        shotThen &&
-        (formerZero || shotThen.usedAt <= knockedAt) && {
-          zeroThen: zeroThenOf(document, pair, knockedAt)(shotThen) ?? undefined,
+function toldOfShots(
+  document: Sent,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): (record: StoredRecord) => Stored {
+  // The scope goes along as it is now, with what the load misses by since. Years of results ask that once.
+  const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  const knockedAt = beforeKnock(zeroOfLoad(document, pair));
+  const zeroThen = zeroThenOf(document, pair, knockedAt);
+  return (record) => {
+    const shot = knownShotOf(record, document);
+    const formerZero = formerZeroOf(record, document, rifle, true);
+    const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
+    const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
+    // Whoever got this result in a file has no shot of it, and may send it on.
+    const shotThen = (formerZero || knockedAt) && (shot ?? sentShotOf(record, rifle, load));
+    return {
+      // Older releases kept weather in a record that only its shot tells from a measured one.
+      ...measuredThen(record, shot?.snapshot),
+      elevationMoa,
+      windMoa,
+      firedFor: {
+        ...membersOf(record.firedFor),
+        ...(shot && {
+          shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
+          zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
+          writtenDay: shot.snapshot.writtenDay,
         }),
-    },
+        ...(observation && toldOfFlight({ shot, observation }, load)),
+        ...(formerZero && { formerZero }),
+        ...(ofWind && { ofWind }),
+        ...(shotThen &&
+          (formerZero || shotThen.usedAt <= knockedAt) && { zeroThen: zeroThen(shotThen) ?? undefined }),
+      },
+    };
   };
 }
 

@@ -175,9 +175,7 @@ export function personalProfileExport(
       wrongRecipes: undefined,
       verifiedAt: undefined,
     },
-    dope: countingDope(document)
-      .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)
-      .map(withoutFieldTimes),
+    dope: countingDope(document, rifle, load).map(withoutFieldTimes),
     // What their owner called them before says nothing of what others call so.
     components: document.components
       .filter(({ id }) => componentIds.has(id))

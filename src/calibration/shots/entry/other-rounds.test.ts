@@ -64,7 +64,7 @@ test.each([
     return {
       after,
       told: toldLedger(after).shotEvents.length,
-      sent: countingDope(after).length,
+      sent: countingDope(after, shooter.rifle, load).length,
       isRowFilled: shotOfRow(ledger, shot.rangeDayRowId!) !== undefined,
     };
   };
