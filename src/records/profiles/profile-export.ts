@@ -46,7 +46,7 @@ export interface PersonalProfileExport {
 }
 
 /**
- * With whether its velocity was measured, and how warm it was then: the stored temperature may be that of a former velocity, or stand with
+ * With whether anything speaks against its velocity, and how warm it was when that was measured: the stored temperature may be that of a former velocity, or stand with
  * the session. The shots themselves stay here.
  */
 function withVelocityTold(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
