@@ -1,4 +1,4 @@
-import { withCalledRight } from '../../../ballistics/environment/provenance';
+import { withCalledRight, withGuessed } from '../../../ballistics/environment/provenance';
 import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/sea-level';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { elevationInWindOf } from '../../../ballistics/slope-wind';
@@ -148,7 +148,8 @@ const lastWithPressure = ({ calibration }: LocalData, aboutHpa: number): UsedSol
 export const withPressureThere =
   (recorded: UsedSolutionShotEvent, fired: UsedSolutionShotEvent) =>
   (document: LocalData): LocalData => {
-    const { pressureHpa } = fired.snapshot.environment;
+    const { environment: there, unmeasured } = fired.snapshot;
+    const { pressureHpa } = there;
     const { environment, environmentProvenance } = document;
     const { pressureHpa: recordedHpa } = recorded.snapshot.environment;
     const isToChange =
@@ -156,9 +157,10 @@ export const withPressureThere =
       environment.pressureHpa === recordedHpa &&
       environmentProvenance.fields.pressureHpa.updatedAt <= recorded.usedAt;
     if (!isToChange) return document;
+    const entered = unmeasured?.outdated.includes('pressureHpa') ? withGuessed : withCalledRight;
     return {
       ...document,
       environment: { ...environment, pressureHpa },
-      environmentProvenance: withCalledRight(environmentProvenance, 'pressureHpa', pressureHpa),
+      environmentProvenance: entered(environmentProvenance, 'pressureHpa', pressureHpa),
     };
   };
