@@ -87,6 +87,11 @@ test('a zero that was set by a result ends once that was another load’s', () =
   const { shooter, text, giveTo } = zeroedByResult();
   giveTo({ ...shooter.load, id: 'load-2', name: 'Other load' });
   expect(text()).toBe(AGAIN);
+  // What can't be read of a result is put aside by itself.
+  shooter.take({
+    ledger: { ...shooter.ledger, dopeObservations: shooter.ledger.dopeObservations.slice(0, -1) },
+  });
+  expect(text()).toBe(AGAIN);
 });
 
 test('a later shot at the zero tells where the load hits, whatever the scope was turned by', () => {
