@@ -491,6 +491,12 @@ test.each([
     expect(examples.includes('pressureHpa')).toBe(answered.includes('ABOUT'));
     expect(lastDialog()?.message).toMatch(told);
     expect(lastDialog()?.message).not.toContain('no longer for');
+
+    // Whoever adds a note has answered that already.
+    answer('CORRECT RESULT');
+    type('Observation notes', 'Dust in the valley');
+    save();
+    expect(lastDialog()?.title).toBe('Historical result saved');
   },
 );
 
