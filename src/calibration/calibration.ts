@@ -4,14 +4,13 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
-import type { LoadProfile } from '../records/record-types';
 import { withZeroDistance } from '../records/rifle/rifle-change';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
-import type { CalibrationProposal, UsedSolutionShotEvent } from './ledger/ledger-types';
+import type { CalibrationProposal, UsedSolutionShotEvent, UsedSolutionSnapshot } from './ledger/ledger-types';
 import { effectiveObservationForShot, isShotWithOthers } from './ledger/shot-results';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
@@ -24,7 +23,7 @@ import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
 import { missBeforeFit } from './shots/entry/before-it-counts';
-import { asFiredWithNamed } from './shots/entry/fired-with';
+import { asFiredWithNamed, movedText } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
@@ -62,8 +61,8 @@ function withWhatFollows(
   latest: LocalData,
   developed: DevelopedByLoad,
   onCorrect: () => void,
-  /** The load that it was first recorded with, which may be another one than was fired. */
-  firstLoad?: LoadProfile,
+  /** What it was first recorded with, which may be another load than was fired. */
+  first?: UsedSolutionSnapshot,
 ): Attempt<SavedResult> {
   if (result.refusal) return result;
   const { saved, ledger } = result;
@@ -74,10 +73,7 @@ function withWhatFollows(
     ...nextSteps(document, saved, developed.get(loadThen.id)),
     misreadWindsText(document, saved.shot.id),
   ];
-  const moved =
-    firstLoad &&
-    firstLoad.id !== loadThen.id &&
-    `This shot counts for “${loadThen.name}” now, and no longer for “${firstLoad.name}”.`;
+  const moved = first && movedText(first, saved.shot);
   const former = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   // The scope is zeroed with the rounds of now.
@@ -166,7 +162,7 @@ export function createCalibration(core: Core) {
           latest,
           developed.getState().byLoad,
           () => enterResult(shotId),
-          noted?.saved.shot.snapshot.load,
+          noted?.saved.shot.snapshot,
         );
         return told.refusal ? told : { ...told, noted };
       },

@@ -69,6 +69,10 @@ const DOUBTS = {
     'No scope turns so far. Check the distance',
     'Geen visier draai so ver nie. Kontroleer die afstand',
   ],
+  'other distance': [
+    'This load was never shot near this distance. Check it',
+    'Hierdie lading is nooit naby hierdie afstand geskiet nie. Kontroleer dit',
+  ],
   'other temperature': [
     'This load was measured in colder or warmer air',
     'Hierdie lading is in kouer of warmer lug gemeet',

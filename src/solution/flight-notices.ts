@@ -18,8 +18,9 @@ const SOUND_MPS = 340;
 /** Below it, air flows past parts of the bullet faster than sound, and past others slower. */
 const TRANSONIC_MACH = 1.2;
 
-/** The longest way that turrets have, with a tilted mount. */
-const MOST_TURNED_RAD = 0.045;
+/** A load that is slower than sound from the muzzle on flies steadily. */
+export const hasSlowedBelow = (limit: number, { mach, inputs }: BallisticSolution): boolean =>
+  inputs.muzzleVelocityFps * METRES_PER_FOOT > TRANSONIC_MACH * SOUND_MPS && mach < limit;
 
 export function flightNotices(
   solution: BallisticSolution,
@@ -27,20 +28,11 @@ export function flightNotices(
   units: DocumentSettings,
   misses: readonly RepeatedMiss[],
 ): FlightNotice[] {
-  const { mach, elevationRadSigned, elevationClicks, inputs } = solution;
   const notices = temperatureNotices(solution, measured, units, misses);
-  // A load that is slower than sound from the muzzle on flies steadily.
-  const beganFaster = inputs.muzzleVelocityFps * METRES_PER_FOOT > TRANSONIC_MACH * SOUND_MPS;
-  if (beganFaster && mach < TRANSONIC_MACH) {
+  if (hasSlowedBelow(TRANSONIC_MACH, solution)) {
     notices.push({
-      text: `It arrives at Mach ${mach}. Near the speed of sound and below, no calculation is sure: confirm these clicks by shooting.`,
+      text: `It arrives at Mach ${solution.mach}. Near the speed of sound and below, no calculation is sure: confirm these clicks by shooting.`,
       aloud: { doubt: 'slow bullet' },
-    });
-  }
-  if (Math.abs(elevationRadSigned) > MOST_TURNED_RAD) {
-    notices.push({
-      text: `${elevationClicks} clicks are more than any scope can turn. Is the distance right?`,
-      aloud: { doubt: 'too many clicks' },
     });
   }
   return notices;

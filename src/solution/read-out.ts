@@ -13,6 +13,7 @@ import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { openCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
+import { distanceDoubt } from './distance-doubt';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
 import { seenByGroup } from './seen-by-group';
@@ -77,6 +78,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
   const unsure = unsureVelocity(solution, context, seenByGroup(document, solution));
   const notices = [
     ...conditionNotices(document),
+    ...[distanceDoubt(document, solution) ?? []].flat(),
     ...flightNotices(solution, context, document.settings, misses),
     ...[openInUse(document, developed)].filter((open) => open !== null),
   ];

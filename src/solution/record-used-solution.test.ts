@@ -193,6 +193,7 @@ function atTheRange({
           enterCondition,
           openRangeDay,
           endRangeDay,
+          enterShotOn: () => {},
           enterResult: () => {},
           noteBesidePlan: () => {},
           targetInUse: () => sheet,

@@ -16,7 +16,7 @@ import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroAirOf } from '../calibration/shots/zero/zero-air';
 import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
-import { ask, type Notice } from '../core/asking';
+import { ask, askWhich, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { Box } from '../records/rounds/boxes';
@@ -28,6 +28,7 @@ import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
+import type { Doubt } from '../ui/form/fields';
 import { dateDoubt } from '../ui/form/typed-date';
 import { isForLevelWind } from './beside-clicks';
 import { boxOfShot } from './box-of-shot';
@@ -42,6 +43,8 @@ import { dayAmong, earlierDays, leftOpen } from './written-day';
 export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one; null where none that was printed hangs. */
   targetInUse(): PrintableTarget | null;
+  /** Corrects the day that was typed for the shot. */
+  enterShotOn(day: string): void;
   /** Opens the form for the result of a shot. */
   enterResult(shotEventId: string): void;
   /** The shot was none of the Range Day after all. */
@@ -82,6 +85,24 @@ const NO_DAY = {
     'Enter the day on which it was shot, or the year, the month or the season if you know no more. If it was today, press IT WAS TODAY.',
 };
 
+/** The day that is chosen is only entered: what the shot will be kept with then stands beside it. */
+function askForDay(
+  { dialogs, enterShotOn }: Pick<UsedSolutionPorts, 'dialogs' | 'enterShotOn'>,
+  { message, readings = [], instead }: Doubt,
+): void {
+  const meant = instead ? [{ label: `CHANGE TO ${instead}`, enters: instead }] : readings;
+  const title = 'When was it shot?';
+  if (meant.length === 0) {
+    dialogs.show({ title, message, buttons: [{ label: 'OK' }] });
+    return;
+  }
+  askWhich(
+    dialogs,
+    { title, message: `${message}\n\nThen look at what the shot is kept with, and record it.` },
+    Object.fromEntries(meant.map(({ label, enters }) => [label, () => enterShotOn(enters)])),
+  );
+}
+
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
 export function recordUsedSolution(
   ports: UsedSolutionPorts,
@@ -93,7 +114,7 @@ export function recordUsedSolution(
   const days = earlierDays(shotOn ?? '');
   const doubt = shotOn?.trim() === '' ? NO_DAY : days ? undefined : dateDoubt(shotOn ?? '');
   if (doubt) {
-    ports.dialogs.show({ title: 'When was it shot?', message: doubt.message, buttons: [{ label: 'OK' }] });
+    askForDay(ports, doubt);
     return;
   }
   const open = dialled && days && leftOpen(document, dialled, days, said);

@@ -75,7 +75,7 @@ export function createSolution(core: Core) {
   const { endRangeDayEarly: endRangeDay, endCalibration, noteBesidePlan } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
-  const { cardNow, isDialOpen, sheetNow } = subject(createSolutionCard);
+  const { cardNow, enterShotOn, isDialOpen, sheetNow } = subject(createSolutionCard);
   const { roundsSaid, otherBoxNow, cautionsNow } = subject(createRoundsBeingShot);
   const speaker = createSpeaker({
     speech,
@@ -280,6 +280,7 @@ export function createSolution(core: Core) {
           documents,
           dialogs,
           targetInUse,
+          enterShotOn,
           enterResult,
           noteBesidePlan,
           enterCondition,

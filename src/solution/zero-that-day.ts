@@ -1,13 +1,11 @@
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroedInAir } from '../ballistics/zero-air';
-import { isMistake, lastOfDay } from '../calibration/ledger/standing-shots';
-import { distancesSaid } from '../calibration/shots/scope/scope-then';
+import { lastOfDay } from '../calibration/ledger/standing-shots';
+import { distancesZeroed, distanceZeroedAt } from '../calibration/shots/scope/distances-zeroed';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
-import { isOnlyDayKnown } from '../records/shot-time';
 import { isNearlyAt } from '../shared/near';
-import { rememberedBeside } from '../shared/remembered';
 import { isSameContent } from '../shared/same-content';
 import { localDateOnly } from '../shared/times';
 import { distanceText, storeDistance } from '../shared/units';
@@ -22,23 +20,6 @@ const USUAL = [50, 100, 200, 300];
 
 type Turned = Pick<RifleProfile, 'zeroDistanceM' | 'clickUnit' | 'clickValue'>;
 
-/** For which distances the rifle is known to have been zeroed, the latest last. */
-const distancesKnown = rememberedBeside(
-  ['calibration', 'zeroings'],
-  ({ calibration, zeroings }: LocalData, rifle: RifleProfile) => {
-    const shots = calibration.shotEvents.flatMap((shot) => {
-      const { id, usedAt: at, snapshot } = shot;
-      const { zeroDistanceM } = snapshot.calculation.inputs;
-      const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
-      return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
-    });
-    const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
-    return [...words, ...shots]
-      .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
-      .sort((one, other) => one.at.localeCompare(other.at));
-  },
-);
-
 /**
  * What its shooter has said of that day, or what was last known by then; before anything was, the first that is. What was said of one
  * day in a notebook tells nothing of the next one.
@@ -46,15 +27,13 @@ const distancesKnown = rememberedBeside(
 export function zeroThatDay(document: LocalData, rifle: RifleProfile, at: string, said?: string): number {
   if (said) return Number(said);
   const ofDay = lastOfDay(document.calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
-  const known = distancesKnown(document, rifle).filter(({ isOfOneDay }) => !isOfOneDay);
-  const then = ofDay?.snapshot.calculation.inputs ?? known.findLast((each) => each.at <= at) ?? known[0];
-  const offered = distancesOffered(document, rifle);
-  return (then && offered.find((each) => isNearlyAt(then.zeroDistanceM, each))) ?? rifle.zeroDistanceM;
+  const then = ofDay?.snapshot.calculation.inputs.zeroDistanceM ?? distanceZeroedAt(document, rifle, at);
+  return distancesOffered(document, rifle).find((each) => isNearlyAt(then, each)) ?? rifle.zeroDistanceM;
 }
 
 /** Of each distance for which it was zeroed between two days, one on which it was. */
 export function daysZeroed(document: LocalData, rifle: RifleProfile, [from, until]: DaySpan): string[] {
-  const known = distancesKnown(document, rifle).filter(
+  const known = distancesZeroed(document, rifle).filter(
     ({ at, isOfOneDay }) => from < at && at < until && !isOfOneDay,
   );
   const times = new Map(known.map(({ at, zeroDistanceM }) => [zeroDistanceM, at]));
@@ -72,7 +51,7 @@ function distancesOffered(document: LocalData, rifle: RifleProfile): number[] {
   const { distanceUnit } = document.settings;
   const all = [
     rifle.zeroDistanceM,
-    ...new Set(distancesKnown(document, rifle).map(({ zeroDistanceM }) => zeroDistanceM)),
+    ...new Set(distancesZeroed(document, rifle).map(({ zeroDistanceM }) => zeroDistanceM)),
     ...USUAL.map((each) => storeDistance(each, distanceUnit)),
   ];
   return all

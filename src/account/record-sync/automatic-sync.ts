@@ -16,6 +16,8 @@ import type { RecordSync } from './record-sync';
 const UPLOAD_AFTER_MS = 1200;
 /** The next phone is to begin with the units, and the rifle and load, that were chosen last. Whoever chooses may do so again. */
 const CHOICES_AFTER_MS = 15_000;
+/** Somebody who never pauses is waited for no longer than that. */
+const LONGEST_PAUSE_MS = 45_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
@@ -44,14 +46,22 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   let isStopped = false;
   let failures = 0;
   let restsUntilMs = 0;
+  /** Since when something waits to be sent. */
+  let waitsSinceMs: number | null = null;
   /** A server that forgets when they were chosen is told them once. */
   let sentSettings: DocumentSettings['changedAt'];
   /** The record when nothing waited to be sent. */
   let inStep: LocalData | null = null;
 
+  /** Each change begins the pause anew. */
+  function untilPause(pauseMs: number): number {
+    waitsSinceMs ??= monotonicMs();
+    return Math.max(0, Math.min(pauseMs, waitsSinceMs + LONGEST_PAUSE_MS - monotonicMs()));
+  }
+
   const DELAY_MS: Record<Task, () => number> = {
-    upload: () => Math.max(UPLOAD_AFTER_MS, restsUntilMs - monotonicMs()),
-    choices: () => CHOICES_AFTER_MS,
+    upload: () => Math.max(untilPause(UPLOAD_AFTER_MS), restsUntilMs - monotonicMs()),
+    choices: () => untilPause(CHOICES_AFTER_MS),
     look: () => untilNextLook(monotonicMs()),
     retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
   };
@@ -77,16 +87,18 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
 
   function arm(): void {
     const task = nextTask();
+    if (task === 'look') waitsSinceMs = null;
     // What is to be sent waits until the user pauses.
     if (task === armedFor && task !== 'upload' && task !== 'choices') return;
     cancelTimer();
     armedFor = task;
-    cancelTimer = task ? timers.after(DELAY_MS[task](), run) : () => {};
+    cancelTimer = task ? timers.after(DELAY_MS[task](), () => void run()) : () => {};
   }
 
   /** A record of years takes a weak signal minutes: for as long again, edits gather for the next upload. */
   async function upload(): Promise<void> {
     const beganMs = monotonicMs();
+    waitsSinceMs = null;
     const { changedAt } = documents.latest().settings;
     await sync.upload();
     sentSettings = changedAt;
@@ -94,12 +106,12 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     restsUntilMs = endedMs + (endedMs - beganMs);
   }
 
-  async function run(): Promise<void> {
+  async function run({ isToSend = true } = {}): Promise<void> {
     if (!nextTask()) return;
     isBusy = true;
     arm();
     try {
-      if (news()) await upload();
+      if (isToSend && news()) await upload();
       else if (appState.current() === 'active') await sync.look();
       failures = 0;
     } catch {
@@ -114,9 +126,11 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
     if (nextTask() !== 'upload' || monotonicMs() >= restsUntilMs) run();
   }
 
-  /** Another phone may have a new scope, or another zero. */
+  /** Another phone may have a new scope, or another zero. What was only chosen here goes on waiting. */
   function lookUnlessHeard(): void {
-    if (nextTask() === 'look' && monotonicMs() - sync.lastHeard.getState().atMs > RECENT_MS) run();
+    const task = nextTask();
+    const mayLook = task === 'look' || task === 'choices';
+    if (mayLook && monotonicMs() - sync.lastHeard.getState().atMs > RECENT_MS) run({ isToSend: false });
   }
 
   /** To know again what is in a record of years takes a phone long: the first screen doesn't wait for it. */

@@ -108,6 +108,28 @@ test('whoever calculates hears at once what the other phone has changed', async 
   expect(scope()).toBe('New 12x');
 });
 
+test('whoever goes on calculating, now with this rifle and now with that, keeps nobody waiting', async () => {
+  const { world, network, buy } = household();
+  const [first, second] = [buy('first'), buy('second')];
+  for (const id of ['r1', 'r2']) first.put('rifle', id, { name: id });
+  await world.pass(MINUTE);
+  const heardAfterS: number[] = [];
+  first.put('rifle', 'r1', { scope: 'New 12x' });
+  for (let s = 0; s < 60; s += 4) {
+    second.edit((document) => ({ ...document, activeRifleId: s % 8 ? 'r1' : 'r2' }));
+    second.edit((document) => {
+      const lastSolution = calculateBallistics(exampleRifle, exampleLoad, document.environment);
+      return { ...document, lastSolution };
+    }, false);
+    await world.pass(4000);
+    if (second.document().rifles.some(({ scope }) => scope === 'New 12x')) heardAfterS.push(s + 4);
+  }
+  expect(heardAfterS[0]).toBeLessThanOrEqual(20);
+  expect(network.requests.filter(({ sent, atMs }) => sent > 0 && atMs > world.nowMs() - MINUTE)).toHaveLength(
+    2,
+  );
+});
+
 test('an edit made while an upload is under way stays queued and follows', async () => {
   const { world, network, buy } = household();
   const phone = buy('phone');

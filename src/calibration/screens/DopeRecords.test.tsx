@@ -543,11 +543,11 @@ test('whoever says that a shot had other rounds has said it by that press, and c
     fire(300);
   });
   const last = () => core.documents.latest().calibration.dopeObservations.at(-1)!;
-  press('THESE WERE OTHER ROUNDS');
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
   reopen();
   press('THEY WERE OF THIS LOAD');
   expect(screen.queryByLabelText('What they are called')).toBeNull();
-  press('THESE WERE OTHER ROUNDS');
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
   type('What they are called', 'Red box 55');
   type('Impact vertical', '-12');
   time.pass(1000);
@@ -613,7 +613,7 @@ test.each([
       );
       time.pass(1000);
     }
-    press('THESE WERE OTHER ROUNDS');
+    press('OTHER ROUNDS OR ANOTHER RIFLE');
     if (named === 'chosen') press('What they are called: Saturday 168');
     else type('What they are called', 'saturday 168');
     screen.getByText(/^That is a load of this rifle: the result goes there/);
@@ -639,6 +639,61 @@ test.each([
   },
 );
 
+test('a group under the wrong rifle goes to the one that was fired, with its scope and zero of that time', () => {
+  const { core, elsewhere, lastDialog, time } = openPage();
+  const { rifles, loads } = core.documents.latest();
+  const turret = { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 200 } as const;
+  const other = { ...rifles[0]!, ...turret, id: 'blue', name: 'Blue', scope: 'Old scope' };
+  const fired = { ...loads[0]!, id: 'fired', rifleId: 'blue' };
+  act(() =>
+    core.documents.update((now) => ({
+      ...now,
+      rifles: [...now.rifles, other],
+      loads: [...now.loads, fired],
+    })),
+  );
+  const shot = elsewhere((outside) => {
+    const own = { rifle: outside.rifle, load: outside.load };
+    Object.assign(outside, { rifle: other, load: fired }).fire(200);
+    return Object.assign(outside, own).fire(400);
+  });
+  type('Impact vertical', '+25');
+  save();
+  time.pass(1000);
+  // What is on the rifle by now has nothing to do with that shot.
+  const now = new Date(Date.parse(shot.usedAt) + 1000).toISOString();
+  const remounted = {
+    ...{
+      ...other,
+      scope: 'New scope',
+      clickValue: 0.05,
+      zeroDistanceM: 100,
+      updatedAt: now,
+      remountedAt: now,
+    },
+    formerMounted: [{ ...other, until: now }],
+  };
+  act(() => core.documents.update((document) => ({ ...document, rifles: [rifles[0]!, remounted] })));
+  act(() => core.subject(createResultRequests).enterResult(shot.id));
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
+  press(/^What they are called: .*, shot with Blue$/);
+  screen.getByText(/^The shot and its result go to “Blue”/);
+  save();
+  expect(lastDialog()?.message).toMatch(
+    / of the rifle “Blue” now, and no longer .* in the clicks of that scope/,
+  );
+  const { elevationClicks } = shot.actualInitialDial;
+  expect(core.documents.latest().calibration.shotEvents.at(-1)).toMatchObject({
+    ...{ usedAt: shot.usedAt, actualInitialDial: { elevationClicks, clickUnit: 'mil', clickValue: 0.1 } },
+    snapshot: {
+      rifle: { id: 'blue', scope: 'Old scope' },
+      calculation: { rifleId: 'blue', loadId: 'fired', inputs: { zeroDistanceM: 200 } },
+    },
+  });
+  const standing = core.documents.latest().dopeRecords.filter(({ trashedAt }) => !trashedAt);
+  expect(standing).toMatchObject([{ rifleId: 'blue', impactVerticalCm: 25 }]);
+});
+
 test('whose rounds they were is not said of the load with which a shot is recorded again', () => {
   const { core, elsewhere, answer, time } = openPage();
   const { loads } = core.documents.latest();
@@ -646,7 +701,7 @@ test('whose rounds they were is not said of the load with which a shot is record
   act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
   elsewhere(({ fire }) => fire(400));
   type('Impact vertical', '+25');
-  press('THESE WERE OTHER ROUNDS');
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
   type('What they are called', 'Those of Saturday');
   press('RECORDED BY MISTAKE');
   answer('RECORD IT AGAIN');
@@ -983,22 +1038,25 @@ test('so far off as a scope is before it is zeroed, a first group may stay as it
   expect(lastDialog()?.title).toBe('Historical result saved');
 });
 
-test('a hit that is too far off in inches may be in centimetres, and in no other unit', () => {
-  const { core, elsewhere } = openPage();
-  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
-  elsewhere(({ fire, enterResult }) => {
-    enterResult(fire(100));
-    fire(100);
-  });
-  type('Impact vertical', '5.4 in high');
-  save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
-  type('Impact vertical', '+5.4');
-  save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);
-  press('Change Impact vertical to 2.13 HIGH');
-  expect(core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.41]);
-});
+test.each(['+5.4', '5.4 high', 'H5.4'])(
+  '“%s” that is too far off in inches may be in centimetres, and in no other unit',
+  (high) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+    elsewhere(({ fire, enterResult }) => {
+      enterResult(fire(100));
+      fire(100);
+    });
+    type('Impact vertical', '5.4 in high');
+    save();
+    screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
+    type('Impact vertical', high);
+    save();
+    screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);
+    press('Change Impact vertical to 2.13 HIGH');
+    expect(core.documents.latest().dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.41]);
+  },
+);
 
 test('centimetres in the millimetre fields of the group are asked about', () => {
   const { core, elsewhere } = openPage();
@@ -1227,7 +1285,7 @@ test.each([
     const fired = { ...loads[0]!, id: 'fired', name: 'Saturday 168' };
     act(() => core.documents.update((now) => ({ ...now, loads: [...loads, fired] })));
     const name = () => {
-      press('THESE WERE OTHER ROUNDS');
+      press('OTHER ROUNDS OR ANOTHER RIFLE');
       press('What they are called: Saturday 168');
     };
     if (isFirst) name();
@@ -1301,7 +1359,7 @@ test('a photo of other rounds asks for no turn of the scope for their load, befo
   const counts = () => screen.queryByText(/^This group counts for your clicks/) !== null;
   expect(beside()).toMatch(/^To zero the scope with this load, turn it to \d+ DOWN/);
   expect(counts()).toBe(true);
-  press('THESE WERE OTHER ROUNDS');
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
   expect(beside()).toMatch(/^It was shot with other rounds, and not with the rounds of its load/);
   expect(counts()).toBe(false);
   type('What they are called', 'Red box');

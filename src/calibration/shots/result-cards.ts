@@ -249,8 +249,10 @@ function notedAnewText(
   { snapshot, rangeDayRowId, actualInitialDial: dial }: UsedSolutionShotEvent,
   anew: UsedSolutionShotEvent,
 ): string {
-  const { load } = anew.snapshot;
+  const { rifle, load } = anew.snapshot;
   const { elevationClicks, windClicks } = anew.actualInitialDial;
+  if (rifle.id !== snapshot.rifle.id)
+    return `It was shot with the rifle “${rifle.name}”, and stands in the history of its load “${load.name}”.`;
   if (load.id !== snapshot.load.id)
     return `It was shot with “${load.name}”, and stands in the history of that load.`;
   if (!isSameContent(dial, anew.actualInitialDial))

@@ -24,7 +24,8 @@ test.each<[string, weight: string, calibratedIn: string, source: string | undefi
   const cartridge = rifles.find(({ id }) => id === rifleId)!.caliber;
   const loads = [{ ...calibrated, rifleId, cartridge, bcG7: 0.318 }] as LoadProfile[];
   const form = { ...emptyLoadForm(rifles[0]), name: 'Next', bullet, weight, bc: '0.318' };
-  settleG7({ form, recordId: 'l2' }, { loads, rifles, lastLoads: {} }, dialogs, () => 0.3002, vi.fn());
+  const calibrations = { calibratedBcG7: () => 0.3002 };
+  settleG7({ form, recordId: 'l2' }, { loads, rifles, lastLoads: {} }, dialogs, calibrations, vi.fn());
   const asked = dialogs.show.mock.calls[0]?.[0].message;
   if (source) expect(asked).toContain(`found it for this bullet with ${source}; this load has 0.318.`);
   else expect(asked).toBeUndefined();

@@ -131,9 +131,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   partsNamedBy: NAMED_IN_LOAD,
   refusal: loadRefusal,
   settle({ form: typed, recordId }, document, ports, save) {
-    const { dialogs, calibratedBcG7, isCalibrationInDoubt, settleRounds } = ports;
-    const foundFor = (load: LoadProfile) => (isCalibrationInDoubt?.(load) ? null : calibratedBcG7(load));
-    settleG7({ form: typed, recordId }, document, dialogs, foundFor, (form) => {
+    const { dialogs, settleRounds } = ports;
+    settleG7({ form: typed, recordId }, document, dialogs, ports, (form) => {
       const stored = document.loads.find(({ id }) => id === recordId);
       settleRounds(document, loadRecord(form, recordId, document, stored), (change) =>
         save({ form, change }),

@@ -1,7 +1,7 @@
 import { editedAtOf } from '../../document/items/lifecycle';
 import type { FormerMounted, RifleProfile } from '../record-types';
 import { barrelOf, type FormerBarrel, stillHasBarrel, timeAmong, withFormerBarrel } from './barrel';
-import { holdsScope, type Mounted, mountedOn } from './mounted';
+import { holdsScope, type Mounted, mountedAt, mountedOn } from './mounted';
 import type { MountedChange } from './mounted-since';
 import { isSameClick, sightOf } from './sight';
 
@@ -68,6 +68,13 @@ export function asFired<Shot extends KeptShot>(shot: Shot, now: RifleProfile): S
   const isKnown = !barrel || stillHasBarrel(sighted, now) === barrel.until <= barrelAt;
   const fired = isKnown ? sighted : withFormerBarrel(sighted, barrel, barrelAt);
   return fired === rifle ? shot : { ...shot, snapshot: { ...snapshot, rifle: fired } };
+}
+
+/** A rifle as a shot of that time would have kept it, had it been recorded with this one. */
+export function rifleAt(now: RifleProfile, at: string): RifleProfile {
+  const formerBarrels = now.formerBarrels?.filter(({ until }) => until <= at);
+  const kept = { ...now, updatedAt: at, ...(formerBarrels && { formerBarrels }) };
+  return mountedAt(asFired({ usedAt: at, snapshot: { rifle: kept } }, now).snapshot.rifle, at);
 }
 
 /**

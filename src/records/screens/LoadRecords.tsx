@@ -25,15 +25,9 @@ import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { loadsInGrams } from '../charges/published/published-charges';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
+import { likeCalibrated, otherCalibratedG7, withCalibratedG7 } from '../forms/calibrated-g7';
 import { selectProjectile } from '../forms/load-bullet';
-import {
-  emptyLoadForm,
-  type LoadForm,
-  likeLoad,
-  loadsToBeLike,
-  mayBeLike,
-  valuedLoadOf,
-} from '../forms/load-form';
+import { emptyLoadForm, type LoadForm, loadsToBeLike, mayBeLike, valuedLoadOf } from '../forms/load-form';
 import { LOAD_NAME, LOAD_NOTES, LOAD_VALUES, typedRecipe } from '../forms/load-lines';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
@@ -183,6 +177,7 @@ export function LoadRecords(screen: RecordScreenProps) {
     stored?.muzzleVelocityFps === values.muzzleVelocityFps && !isOtherRound(typed, stored)
       ? stored
       : undefined;
+  const calibrated = otherCalibratedG7(draft, document, screen);
   const proven = provenValues(values, document, rifle, developed);
   return (
     <View style={recordStyles.page}>
@@ -217,7 +212,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               <Button
                 key={like.id}
                 label={`SAME BULLET AND POWDER AS ${nameAmong('load', like, document).toUpperCase()}`}
-                onPress={() => change(likeLoad(form, like))}
+                onPress={() => change(likeCalibrated(form, like, document, screen))}
                 variant="secondary"
               />
             )}
@@ -263,6 +258,14 @@ export function LoadRecords(screen: RecordScreenProps) {
                     />
                   )}
                   {field.key === 'charge' && !isStored && <WorkUpTo document={document} load={typed} />}
+                  {field.key === 'bc' && calibrated && (
+                    <Button
+                      compact
+                      label={`USE ${bcText(calibrated.found)}, CALIBRATED WITH ${nameAmong('load', calibrated.load, document).toUpperCase()}`}
+                      onPress={() => change(withCalibratedG7(form, calibrated))}
+                      variant="secondary"
+                    />
+                  )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                   {field.key === 'velocity' && asStored && screen.checkOfVelocity?.(asStored, document)}
                 </View>

@@ -1160,6 +1160,7 @@ test.each([
     } else {
       press('SAME BULLET AND POWDER AS MATCH');
       type('Load name', 'Next lot');
+      type(G7, '0.326');
     }
     press(others.length > 0 ? 'SAVE CHANGES' : 'ADD LOAD');
     expect(dialogs.at(-1)).toMatchObject({ title: 'Use the calibrated G7 0.3118?' });
@@ -1183,6 +1184,26 @@ test.each([
     expect(dialogs).toHaveLength(asked);
   },
 );
+
+test('a new load of a calibrated bullet begins with its coefficient, or is offered that while it is typed', () => {
+  const { dialogs, latest } = openRecords(
+    LoadRecords,
+    { rifles: [tikka], loads: [{ ...match, bullet: 'Karoo 140', bcG7: 0.326 }], activeRifleId: 'r1' },
+    { calibratedBcG7: ({ id }) => (id === 'l1' ? 0.3118 : null) },
+  );
+  press('SAME BULLET AND POWDER AS MATCH');
+  expect(field(G7).value).toBe('0.3118');
+  screen.getByText('CALIBRATED WITH ANOTHER LOAD · EDITABLE');
+  type(G7, '0.326');
+  press('USE 0.3118, CALIBRATED WITH MATCH');
+  type('Load name', 'Next lot');
+  press('ADD LOAD');
+  expect(dialogs).toEqual([]);
+  expect(latest().loads.at(-1)).toMatchObject({
+    ...{ name: 'Next lot', bcG7: 0.3118 },
+    takenOverG7: { loadId: 'l1', insteadOf: 0.326 },
+  });
+});
 
 test('no other load gets a coefficient whose calibration rests on a slip', () => {
   const { dialogs, latest } = openRecords(

@@ -1808,6 +1808,10 @@ test('a hit from an old notebook counts from its own day', async () => {
   await shoot();
   expect(shots()).toEqual([]);
   await act(async () => answer('OK'));
+  type('Date shot', '11/12/10');
+  await shoot();
+  await act(async () => answer('12 November 2010'));
+  expect(screen.getByLabelText<HTMLInputElement>('Date shot').value).toBe('2010-11-12');
   type('Date shot', '12 okt 2011');
   // With the weather of that day.
   act(() => time.pass(1000));

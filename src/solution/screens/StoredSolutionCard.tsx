@@ -38,6 +38,7 @@ import { textStyles } from '../../ui/styles/text';
 import { correctionsOf, isOpen } from '../beside-clicks';
 import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
+import { distanceDoubt } from '../distance-doubt';
 import { type FiringContext, firingContext } from '../firing-context';
 import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
@@ -140,6 +141,7 @@ function SavedSolution({
   const { open: openForm } = useSubject(createFormRequests);
   const countFrom = useDocument((document) => countFromText(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
+  const doubtOfDistance = useDocument((document) => distanceDoubt(document, solution)?.text);
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -163,6 +165,7 @@ function SavedSolution({
       {isOfActivePair && <NewerCopy />}
       {isOfActivePair && <OtherRounds solution={solution} />}
       {isOfActivePair && <ChargeCaution only="next shot" style={styles.solutionDanger} />}
+      {doubtOfDistance && <Text style={cardStyles.warning}>{doubtOfDistance}</Text>}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
@@ -251,6 +254,7 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
       correctionsOf(document, solution).some(isOpen),
   );
   const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
+  const isDistanceInDoubt = useDocument((document) => distanceDoubt(document, solution) !== null);
   const isOfOtherRounds = useOtherBoxBeingShot() !== undefined;
   const hasNewerCopy = useNewerCopy() !== undefined;
   useDrawnInFront();
@@ -259,6 +263,7 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
     cautions.length > 0 && 'CHECK YOUR BOXES FIRST',
     isOfOtherRounds && 'FOR OTHER ROUNDS',
     hasNewerCopy && 'A NEWER COPY IS HERE',
+    isDistanceInDoubt && 'CHECK THE DISTANCE',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
     isZeroOpen && 'ZEROED SINCE?',

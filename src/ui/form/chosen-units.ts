@@ -15,6 +15,7 @@ import {
   askingInstead,
   inUnit,
   namesOtherUnit,
+  namesUnit,
   unitNote,
   withAngleRead,
 } from './typed-unit';
@@ -233,7 +234,7 @@ const LIMIT = /(-?[\d.]*\d)\.$/;
 export function seenProblem(
   seen: SeenField,
   problem: FieldProblem,
-  typed: string,
+  written: string,
   units: AllUnits | undefined,
   isSound: (text: string) => boolean,
   mayStand = isSound,
@@ -245,6 +246,7 @@ export function seenProblem(
     const message = field.isOnTarget ? sizesInChosenUnits(problem.message, units) : problem.message;
     return { ...problem, message: withChosenUnits(message, units) };
   }
+  const typed = inUnit(written, unit.name);
   const thousands = withoutThousandsComma(typed);
   const inThousands = (allows: typeof isSound) =>
     thousands && allows(converted(thousands, unit.store)) ? thousands : undefined;
@@ -259,15 +261,16 @@ export function seenProblem(
     // It was typed in the field's own unit, before another one was chosen.
     const before = problem.instead && shownText(seen, problem.instead);
     if (before) return { ...problem, message: `Is it ${before} ${unit.name}?`, instead: before };
-    const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
-    return { ...problem, message: problem.message.replace(LIMIT, inUnit), instead: possible };
+    const inChosen = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
+    return { ...problem, message: problem.message.replace(LIMIT, inChosen), instead: possible };
   }
   if (meant) return leavingComma(meant);
   const message = (field.isOnTarget ? onTargetInChosenUnits : inChosenUnits)(problem.message, units);
   if (problem.isBeside)
     return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const inOwn = thousands ?? typed;
-  const isOwn = isSound(inOwn);
+  // Whoever has written the unit means no other one.
+  const isOwn = !namesUnit(written, unit.name) && isSound(inOwn);
   if (!isOwn && possible) return leavingComma(possible);
   // It offers nothing that would be in the other unit.
   if (!isOwn && !problem.instead) return { ...problem, message };

@@ -130,11 +130,11 @@ function inUnits(
       const problem = access.judge?.(field, text);
       if (!problem || text !== undefined) return problem;
       const seen = see(field);
-      const typed = withAngleRead(textOf(field), seen.field);
-      const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
+      const read = withAngleRead(textOf(field), seen.field);
+      // A side may be written behind the number, as a unit may.
+      const typed = field.sides ? withNamedSide(read, field.sides) : read;
       // "2.54 gr" may be so many grams, in some languages.
-      const isUnitNamed =
-        namesUnit(withoutSide, seen.unitName) && !/\dgr$/i.test(withoutSide.replace(/\s/g, ''));
+      const isUnitNamed = namesUnit(typed, seen.unitName) && !/\dgr$/i.test(typed.replace(/\s/g, ''));
       // Whoever has named another unit isn't asked for one.
       const isOther = !unitNote(textOf(field), seen.unitName, seen.field);
       const isSound = (other: string) => isOther && canBeMeant(access.judge?.(field, other));
@@ -143,7 +143,7 @@ function inUnits(
       const isOffered = problem.instead || problem.answer;
       const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem, isItSo(field)) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
-      const shown = seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
+      const shown = seenProblem(seen, told, typed, units, isSound, mayStand);
       return isUnitNamed ? shown : untilUnitNamed(shown, inUnit(typed, seen.unitName));
     },
   };

@@ -181,7 +181,7 @@ export function nextSequence({ shotEvents }: CalibrationLedger, rangeSessionId: 
   return 1 + ofSession.reduce((highest, { sequence }) => Math.max(highest, sequence), 0);
 }
 
-function trackingScale({ values }: CalibrationProfileVersion): number {
+export function trackingScale({ values }: CalibrationProfileVersion): number {
   const scale = numberOr(values.scopeTrackingScale, 1);
   return scale > 0 ? scale : 1;
 }

@@ -8,6 +8,7 @@ import { effectiveObservationForShot, isSettled, otherResultOf } from '../../led
 import { isMistake } from '../../ledger/standing-shots';
 import { begunRangeDays } from '../../range-day/lifecycle';
 import { isInspected } from '../../range-day/results';
+import { OTHER_ROUNDS } from './other-rounds';
 import { FIRST_ENTRIES } from './result-entries';
 import { type SavedResult, saveShotResult } from './save-result';
 
@@ -71,7 +72,7 @@ export function mistakeQuestion(
         ? `RECORD IT AGAIN also keeps ${kept}, for the shot that you then record on the Solution tab${place}.`
         : 'Then record it again on the Solution tab.'
     }`,
-    'If only the load was another one, press THESE WERE OTHER ROUNDS instead, and choose it there.',
+    `If only the load or the rifle was another one, press ${OTHER_ROUNDS.addLabel} instead, and choose it there.`,
   ];
   return {
     title: 'Recorded by mistake?',

@@ -3,49 +3,71 @@ import type { LocalData } from '../../../document/local-data';
 import { loadsByUse } from '../../../records/active-pair';
 import { asHeld } from '../../../records/charges/held-rounds';
 import { nameAmong } from '../../../records/names/name-among';
-import type { LoadProfile } from '../../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isOtherRound } from '../../../records/rounds/former-recipes';
 import { remembered, rememberedBeside } from '../../../shared/remembered';
 import { bareName } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { OTHER_ROUNDS, type RoundsEntries, readRounds } from './other-rounds';
 
-// Whoever has forgotten to change the load records a shot under the wrong one. What it hit belongs to the load that was fired.
+// Whoever has forgotten to change the rifle or load records a shot under the wrong one. What it hit belongs to the load that was fired.
 
 /** A load as it is chosen by its name. */
 export interface NamedLoad {
   name: string;
   load: LoadProfile;
+  /** The one that it is for, where that isn’t the shot’s own. */
+  otherRifle?: RifleProfile;
 }
 
-/** What else may have been fired with the rifle of a shot, the likeliest first. */
+/** What else a shot may have been fired with, the likeliest first: the other loads of its rifle, and then those of the other rifles. */
 export const otherLoads = rememberedBeside(
   ['loads', 'lastLoads', 'rifles', 'settings'],
-  (document: LocalData, { snapshot }: UsedSolutionShotEvent): readonly NamedLoad[] =>
-    loadsByUse(document, snapshot.rifle.id)
-      .filter((load) => load.id !== snapshot.load.id && isPersonalItemVisible(load))
-      .map((load) => ({ load, name: nameAmong('load', load, document) })),
+  (document: LocalData, { snapshot }: UsedSolutionShotEvent): readonly NamedLoad[] => {
+    const { loads, rifles, settings } = document;
+    const loadsOf = (rifleId: string) => loadsByUse(document, rifleId).filter(isPersonalItemVisible);
+    const own = loadsOf(snapshot.rifle.id)
+      .filter(({ id }) => id !== snapshot.load.id)
+      .map((load) => ({ load, name: nameAmong('load', load, document) }));
+    const ofOthers = rifles
+      .filter((rifle) => rifle.id !== snapshot.rifle.id && isPersonalItemVisible(rifle))
+      .flatMap((otherRifle) =>
+        loadsOf(otherRifle.id).map((load) => ({
+          ...{ load, otherRifle },
+          // Rounds of another rifle may have been fired with this one: their name alone tells of no other.
+          name: `${nameAmong('load', load, { loads, settings })}, shot with ${nameAmong('rifle', otherRifle, document)}`,
+        })),
+      );
+    return [...own, ...ofOthers];
+  },
 );
 
 /** The load that somebody names as that of the rounds; undefined where several are called so, or these held something else. */
-export function loadFired(others: readonly NamedLoad[], entries: RoundsEntries): LoadProfile | undefined {
+export function loadFired(others: readonly NamedLoad[], entries: RoundsEntries): NamedLoad | undefined {
   const { otherRounds = '', ...held } = readRounds(entries) ?? {};
   const called = bareName(otherRounds);
-  const namesakes = others.filter(({ load }) => bareName(load.name) === called);
-  const { load } =
-    others.find(({ name }) => bareName(name) === called) ?? (namesakes.length === 1 ? namesakes[0]! : {});
-  return load && !isOtherRound(load, asHeld(load, held)) ? load : undefined;
+  const namesakes = others.filter(({ load, otherRifle }) => !otherRifle && bareName(load.name) === called);
+  const fired =
+    others.find(({ name }) => bareName(name) === called) ??
+    (namesakes.length === 1 ? namesakes[0] : undefined);
+  return fired && !isOtherRound(fired.load, asHeld(fired.load, held)) ? fired : undefined;
 }
 
 const [NAME, HELD] = OTHER_ROUNDS.lines;
+
+const whereItGoes = (otherRifle: RifleProfile | undefined): string =>
+  otherRifle
+    ? `The shot and its result go to “${otherRifle.name}”: its clicks count as those of that scope, from the zero of that rifle.`
+    : 'That is a load of this rifle: the result goes there, and counts for its clicks.';
 
 /** Each stays the same for as long as its load is named: a key typed elsewhere draws no field again. */
 const linesBeside = remembered((others: readonly NamedLoad[]) => {
   const name = { ...NAME, usual: () => others.map(({ name }) => ({ label: name, enters: name })) };
   const unnamed = [name, HELD] as const;
-  const told = () => 'That is a load of this rifle: the result goes there, and counts for its clicks.';
-  const named = remembered((_: LoadProfile) => [{ ...name, note: told }, HELD] as const);
-  return (fired: LoadProfile | undefined) => (fired ? named(fired) : unnamed);
+  const named = remembered(
+    ({ otherRifle }: NamedLoad) => [{ ...name, note: () => whereItGoes(otherRifle) }, HELD] as const,
+  );
+  return (fired: NamedLoad | undefined) => (fired ? named(fired) : unnamed);
 });
 
 /** What is asked of rounds that weren't those of the load: mostly, they were those of another one. */

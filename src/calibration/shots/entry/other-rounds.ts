@@ -86,12 +86,12 @@ const NAME = textField('otherRounds', 'What they are called', { placeholder: 'as
 const LINES = [NAME, [CHARGE, POWDER]] as const;
 
 export const OTHER_ROUNDS = {
-  addLabel: 'THESE WERE OTHER ROUNDS',
+  addLabel: 'OTHER ROUNDS OR ANOTHER RIFLE',
   said: {
     says: { areOthers: 'yes' },
     takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
   },
-  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter or choose it.',
+  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, or which rifle it was, enter or choose it.',
   lines: LINES,
 } as const;
 

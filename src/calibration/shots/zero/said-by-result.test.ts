@@ -37,11 +37,12 @@ function zeroedByResult() {
     text: () => zeroText(now(), calculation),
     isLost: () => isZeroLost(now(), calculation),
     giveTo(load: LoadProfile) {
-      document = { ...document, loads: [shooter.load, load] };
+      const rifles = [shooter.rifle, { ...shooter.rifle, id: 'blue', name: 'Blue' }];
+      document = { ...document, rifles, loads: [shooter.load, load] };
       const fired = asFiredWithNamed(now(), shot.id, {
         ...OF_ITS_LOAD,
         areOthers: 'yes',
-        otherRounds: load.name,
+        otherRounds: load.rifleId === 'blue' ? `${load.name}, shot with Blue` : load.name,
       })!;
       if (fired.refusal) expect.unreachable();
       else shooter.take(noteWithResult(shooter.ledger, shot.id, fired.shot, shooter.now()));
@@ -83,16 +84,18 @@ test.each<[entries: Partial<ResultEntries>, isZeroed: boolean]>([
   expect(told.includes(AGAIN)).toBe(!isZeroed);
 });
 
-test('a zero that was set by a result ends once that was another load’s', () => {
-  const { shooter, text, giveTo } = zeroedByResult();
-  giveTo({ ...shooter.load, id: 'load-2', name: 'Other load' });
-  expect(text()).toBe(AGAIN);
-  // What can't be read of a result is put aside by itself.
-  shooter.take({
-    ledger: { ...shooter.ledger, dopeObservations: shooter.ledger.dopeObservations.slice(0, -1) },
-  });
-  expect(text()).toBe(AGAIN);
-});
+test.each(['rifle-1', 'blue'])(
+  'a zero that was set by a result ends once that was of another load, for the rifle %s',
+  (rifleId) => {
+    const { shooter, text, giveTo } = zeroedByResult();
+    giveTo({ ...shooter.load, rifleId, id: 'load-2', name: 'Other load' });
+    expect(text()).toBe(AGAIN);
+    // What can't be read of a result is put aside by itself.
+    const { ledger } = shooter;
+    shooter.take({ ledger: { ...ledger, dopeObservations: ledger.dopeObservations.slice(0, -1) } });
+    expect(text()).toBe(AGAIN);
+  },
+);
 
 test('a later shot at the zero tells where the load hits, whatever the scope was turned by', () => {
   const { shooter, state, correct } = zeroedByResult();
