@@ -123,6 +123,13 @@ test.each(['Torque in-lb', 'Action screws (Nm)', 'Anzugsmoment Nm', 'Torque'])(
   },
 );
 
+test('whoever was told to write what a number means is asked nothing more once it has its unit', () => {
+  const bare = planned(typed('custom', '', '45'));
+  expect(told(bare)).toEqual([expect.stringContaining('with its unit: “45 Nm”')]);
+  const { plan, revision } = planned(typed('custom', '', '45 Nm', '50 Nm'));
+  expect(chargeQuestion(withStandingAnswers(editingStateOf(plan, revision)))).toBeNull();
+});
+
 test('instructions for dummy rounds are asked about by the charge that they name, and not by the number of its powder', () => {
   const { plan, revision } = planned({ ...noted, instructions: 'Then load 39 gr N150' });
   const state = enterRecipeCharge('0')(editingStateOf(plan, revision));

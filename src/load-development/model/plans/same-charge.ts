@@ -46,18 +46,22 @@ const countAt = ({ quantity }: DevelopmentTestPoint): number =>
 /** "in-lb" of "Torque (in-lb)" */
 const UNIT_NAMED = /([^\s()[\]]+)[\s)\]]*$/;
 
-/** Whether what is compared is called after a unit in which nobody weighs powder. */
-function isOtherMeasure(variable: string): boolean {
-  const [, unit] = UNIT_NAMED.exec(variable) ?? [];
-  return unit !== undefined && numbersAbove(`50 ${unit}`, 0).length === 0;
-}
+/** "50 in-lb" */
+const WITH_UNIT = /^\s*\d+(?:[.,]\d+)?\s*([^\s\d]+)\s*$/;
+
+/** Whether nobody weighs powder in the unit that is found so. */
+const isOtherUnit = ([, unit]: readonly string[]): boolean =>
+  unit !== undefined && numbersAbove(`50 ${unit}`, 0).length === 0;
+
+/** Whether a value says by its unit that it is no weight. */
+export const isOtherMeasure = (entered: string): boolean => isOtherUnit(WITH_UNIT.exec(entered) ?? []);
 
 type Compared = Pick<DevelopmentStep, 'testPoints'> & Partial<Pick<DevelopmentStep, 'customVariable'>>;
 
 /** The charges that one step compares lie close together: what goes from 0 to 50 are the clicks of a tuner. Tenths are hardly ever counted. */
 export function countsOther({ testPoints, customVariable }: Compared): boolean {
   const counts = testPoints.map(countAt);
-  if (isOtherMeasure(textOf(customVariable))) return counts.every(Number.isFinite);
+  if (isOtherUnit(UNIT_NAMED.exec(textOf(customVariable)) ?? [])) return counts.every(Number.isFinite);
   return counts.length > 1 && counts.every(Number.isInteger) && 2 * Math.min(...counts) < Math.max(...counts);
 }
 
