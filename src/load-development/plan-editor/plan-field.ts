@@ -12,8 +12,6 @@ import { countedInPlan, printedWordsDoubt } from './written-doubts';
 export interface PlanField extends FormField {
   load(state: PlanEditorState): string;
   enter(text: string): Edit;
-  /** It may tell of anything, also of another rifle's rounds. */
-  isNote?: boolean;
 }
 
 export type Look = Partial<

@@ -100,6 +100,8 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
   wordsDoubt: measurementDoubt(field),
   isWords: isAnything(field),
+  // Beneath each of fifty rounds, nobody would read it.
+  isNote: field.kind === 'text' && !place,
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

@@ -46,7 +46,8 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
   const { key } = field;
   const text = useSyncExternalStore(form.subscribe, () => form.textOf(field));
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
-  const { isTold, setIsTyping } = useToldBeside(text, field.multiline);
+  const isNote = field.multiline || field.isNote;
+  const { isTold, setIsTyping } = useToldBeside(text, isNote);
   const countedAt = () => (isTold ? form.countedAt?.(field) : undefined);
   // Another field may say something else since.
   useSyncExternalStore(form.subscribe, () => countedAt()?.message);
@@ -109,7 +110,7 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
       )}
       {counted && !problem && !form.readOnly && (
         // Beneath a name, it is gone with the press on a button.
-        <CountedLine counted={counted} onSay={field.multiline ? say : undefined} onStrong={form.onStrong} />
+        <CountedLine counted={counted} onSay={isNote ? say : undefined} onStrong={form.onStrong} />
       )}
     </View>
   );

@@ -126,6 +126,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   /** The keyboard writes capitals, as most people do by hand. */
   inCapitals?: boolean;
   multiline?: boolean;
+  /** One line of notes: what counts beside these is told for good, as beneath longer ones. */
+  isNote?: boolean;
   /** It holds several numbers of its unit. */
   list?: ListTexts;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
