@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import { remembered } from '../../shared/remembered';
 import type { AllUnits } from '../../shared/units';
 import { afterPress } from '../after-press';
 import { usePaneShown } from '../PersistentRecordPane';
@@ -158,7 +159,8 @@ export function useForm<Subject = unknown>({
         judgeThen(field, text, known, subjectsThen)
       );
     },
-    countedAt: (field) => told(field).counted?.(subject),
+    // Drawing one field asks several times, and each time all that is published would be looked through.
+    countedAt: remembered((field) => told(field).counted?.(subject)),
     toCheck: () => fieldsIn(lines),
     overtakenAt({ key }) {
       const texts = overtaken.find(({ keys: [first] }) => first === key);
