@@ -155,6 +155,9 @@ const besideRounds = (judge: typeof nameDoubt) => ({
     const bullet = (bullet: Bullet) => ({ leads: () => takeBullet?.(bullet) });
     return orHeld(judge, { ...HELD, bullet })(words, { ...known, ofLoad: ofRounds || known.ofLoad });
   },
+  // What some hold says nothing of the others.
+  counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
+    countedAs(HELD, known, ofAll, ofAll === null ? null : ofSome),
 });
 
 const POWDER = textField('powder', 'Powder');
@@ -210,6 +213,7 @@ const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
+    ...LOT,
     doubt: (name: string, known: KnownOfQuick) =>
       known.otherLoadIn?.('lot') ?? LOT.doubt(name, known) ?? twinDoubt(known),
   },
@@ -241,9 +245,8 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
+    ...NOTES,
     doubt: (notes: string, known: KnownOfQuick) => known.otherLoadIn?.('notes') ?? NOTES.doubt(notes, known),
-    counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
-      ofAll === null ? undefined : countedAs(HELD, known, ofAll, ofSome),
   },
 ] as const;
 

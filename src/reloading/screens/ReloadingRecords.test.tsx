@@ -855,11 +855,14 @@ test('notes that tell of more powder in some rounds leave the others their charg
   await screen.findByText(/recorded with 43\.5.gr.* Were they loaded with 41\.5.gr\?/);
 });
 
-test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
+test('words that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
   const { documents } = openPage();
   const counted = (charge: string) =>
     screen.queryByText((text) => text.startsWith(`These rounds count as ${charge}`));
-  type('Lot / batch', 'A');
+  // Beneath a name, only for as long as that is typed.
+  type('Lot / batch', 'full skopa');
+  expect(counted('41.5 gr')).not.toBeNull();
+  fireEvent.blur(screen.getByLabelText('Lot / batch'));
   expect(counted('41.5 gr')).toBeNull();
   type('Measurements and notes', 'krukke omgeruil');
   expect(counted('41.5 gr')).not.toBeNull();

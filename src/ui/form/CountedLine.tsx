@@ -10,17 +10,19 @@ interface CountedLineProps {
   counted: Counted;
   /** On a dark page. */
   onStrong?: boolean;
-  onSay: (answer: KeptAnswer) => void;
+  /** Without it, what counts is only told. */
+  onSay?: (answer: KeptAnswer) => void;
 }
 
 /** What counts beside somebody's own words: said quietly where nothing hangs on it, with a way to say otherwise. */
 export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
-  const { message, stress, unlike, answers } = counted;
+  const { message, stress, otherwise } = counted;
   const [isAnswering, setIsAnswering] = useState(false);
+  const { label = '', answers = [] } = (onSay && otherwise) || {};
   const [only, ...others] = answers;
   function say(answer: KeptAnswer) {
     setIsAnswering(false);
-    onSay(answer);
+    onSay?.(answer);
   }
   return (
     <View style={styles.beneath}>
@@ -47,12 +49,14 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
           <Button compact label="THAT IS RIGHT" onPress={() => setIsAnswering(false)} variant="ghost" />
         </>
       ) : (
-        <Button
-          compact
-          label={unlike}
-          onPress={() => (only && others.length === 0 ? say(only) : setIsAnswering(true))}
-          variant="ghost"
-        />
+        only && (
+          <Button
+            compact
+            label={label}
+            onPress={() => (others.length === 0 ? say(only) : setIsAnswering(true))}
+            variant="ghost"
+          />
+        )
       )}
     </View>
   );

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
+import { remembered } from '../../shared/remembered';
 import { afterPress } from '../after-press';
 import { usePaneShown } from '../PersistentRecordPane';
 import { useEvent } from '../use-event';
@@ -76,7 +77,8 @@ export function useForm<Subject = unknown>({
         judgeThen(field, text, known, subjectsThen)
       );
     },
-    countedAt: (field) => told(field).counted?.(subject),
+    // Drawing one field asks several times, and each time all that is published would be looked through.
+    countedAt: remembered((field) => told(field).counted?.(subject)),
     toCheck: () => fieldsIn(lines),
     overtakenAt({ key }) {
       const texts = overtaken.find(({ keys: [first] }) => first === key);

@@ -11,12 +11,12 @@ import { ABOUT } from '../../../records/record-words';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, type Stored, textOf } from '../../../shared/stored-values';
 import { choice, date, impact, NOTES, number, optionalNumber, text, velocities, yesOrNo } from '../fields';
-import { besidePublished } from '../judged-fields';
-import { besideItsLoad, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
+import { wordsAbout } from '../judged-fields';
+import { ABOUT_ITS_LOAD, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
 
 export const DOPE: EditKind = {
   title: 'Edit DOPE record',
-  wordsDoubt: besideItsLoad,
+  ...ABOUT_ITS_LOAD,
   context: {
     label: 'Rifle and load',
     value: (record, document) =>
@@ -58,7 +58,7 @@ export const DOPE: EditKind = {
 
 export const SESSION: EditKind = {
   title: 'Edit chronograph session',
-  wordsDoubt: besidePublished(ABOUT.chronographSession),
+  ...wordsAbout(ABOUT.chronographSession),
   context: {
     label: 'Load',
     value: (session, document) => loadOfSession(document, session) || UNKNOWN_LOAD,

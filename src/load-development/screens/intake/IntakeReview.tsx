@@ -19,13 +19,17 @@ import { type IntakeField, intakeFieldKey, intakeFields, rowSizeDoubt } from '..
 import { misreadIn } from '../../intake/misread';
 import { isInRun, rowsToApply, runWithShots } from '../../intake/review';
 import { isRowSettled, settledOfIntake, settledText } from '../../intake/rounds-in-runs';
+import { countedRounds } from '../../model/plans/counted-rounds';
+import { roundsAt } from '../../model/plans/round-charge';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../model/records/intake-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { roundsAsHeld } from '../../model/runs/held-charge';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { usePlannedPowder } from '../written-words';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -73,6 +77,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   /** A session of many charges, which the app shares out elsewhere. */
   const isSession =
     ['garmin_csv', 'labradar_legacy_csv'].includes(intake.parser.id) && run.results.length > 1;
+  const { rounds } = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<IntakeField> => {
     const textOf = (field: IntakeField) => {
       const { intake: current, typed } = intakeDesk.getState();
@@ -90,12 +95,16 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
           (current ? rowSizeDoubt(current, field.key, run) : undefined)
         );
       },
+      countedAt({ key }) {
+        const row = intakeDesk.getState().intake?.rows.find((each) => intakeFieldKey(each, 'notes') === key);
+        return row && countedRounds(roundsAt(roundsAsHeld(rounds, run.results), row.testPointId));
+      },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, run]);
+  }, [intakeDesk, unit, run, rounds]);
   const form = useStoredForm(
     { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy, units },
     access,

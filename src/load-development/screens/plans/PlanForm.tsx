@@ -22,6 +22,7 @@ import {
   measuredFields,
   openPowderKey,
 } from '../../plan-editor/way-through-fields';
+import { isProposed } from '../../templates/proposed-words';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
@@ -83,6 +84,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           knownSubject: seen(saved),
         });
       },
+      countedAt: (field) =>
+        isProposed(field.load(content())) ? undefined : field.counted?.(seen(content())),
       toCheck: () => measuredFields(seen(content())),
       order: () => keysInOrder(content()),
     };

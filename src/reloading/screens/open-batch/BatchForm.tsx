@@ -137,7 +137,7 @@ function Docked({
       problemOf: (input) => inputProblem(editor.getState(), input) ?? editor.notice(input),
       enter: editor.type,
       judge: editor.judge,
-      countedAt: (input) => input.countedBeside?.(editor.getState().batch, editor.known()),
+      countedAt: editor.counted,
       toCheck: () => editor.unsaved([...inputs(), ...referenceInputs(editor.getState().batch, references)]),
       order: () => keysToEnter(inputs(), (input) => inputText(editor.getState(), input)),
       nextOpensParts: nextOpensPages,
