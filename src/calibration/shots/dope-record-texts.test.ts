@@ -10,13 +10,14 @@ import { personalProfileExport } from '../../records/profiles/profile-export';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { countingDope, dopeRecordCard, loadOfResult, missingDope, recordFacts } from './dope-record-texts';
+import { dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
 import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
 import { askedRad } from './learned/read-sideways';
 import { toldLedger } from './put-away';
 import { dopeHistory, resultCard } from './result-cards';
+import { countingDope, missingDope } from './sent-dope';
 import { withWordOnZero } from './zero/word-on-zero';
 import { zeroToSend } from './zero/zero-texts';
 
