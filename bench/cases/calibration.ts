@@ -124,7 +124,9 @@ function missCase(): BenchCase {
 function zeroCase(): BenchCase {
   let fired: { document: LocalData; solution: BallisticSolution } | undefined;
   const fireAll = () => {
-    const shooter = createShooter({ ledger: ledgerOfYears().ledger });
+    let minute = 10;
+    const now = () => `2026-06-01T08:${minute++}:00.000Z`;
+    const shooter = createShooter({ ledger: ledgerOfYears().ledger, now });
     for (const distanceM of [300, 400, 500, 600]) {
       const shot = shooter.fire(distanceM);
       shooter.enterResult(shot, { impactHorizontal: sidedTextOf(`${distanceM / 20}`), shotCount: '2' });

@@ -25,7 +25,7 @@ export function windSideQuestion(
   return {
     fired: solvedAnew(shot, { environment: { ...environment, windFromClock: 12 - windFromClock } }),
     title: `Did the wind come from the ${other}?`,
-    message: `You entered a wind from ${windFromClock} o’clock, which comes from the ${entered}. The group went ${impactText(0, horizontalMm / 10).toLowerCase()}: that is where it goes in such a wind from the ${other}. Your next clicks depend on which it was.`,
+    message: `You entered wind from ${windFromClock} o’clock, which is from the ${entered}. The group went ${impactText(0, horizontalMm / 10).toLowerCase()}: that is where it goes in such a wind from the ${other}. Your next clicks depend on which it was.`,
     confirm: `IT CAME FROM THE ${other}`.toUpperCase(),
     asRecorded: `IT CAME FROM THE ${entered}`.toUpperCase(),
   };

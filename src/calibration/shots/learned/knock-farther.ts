@@ -3,11 +3,11 @@ import { missedInAnyWind } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { rememberedBeside } from '../../../shared/remembered';
-import { compareText } from '../../../shared/text-order';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
+import { shotsByRifle } from '../scope/shown-scope';
+import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
-import { learnedMisses } from './learned-miss';
 import { openZeroOf } from './open-zero';
 import { missedBesideWindRad, readSideways } from './read-sideways';
 import { SHOTS_OF_GROUP, shotCountOf } from './told-miss';
@@ -45,12 +45,12 @@ const MOST_RESULTS = 4;
 /** The latest first. */
 function lastResults(document: LocalData, { id }: RifleProfile): ShotResult[] {
   const ledger = flightLedger(document);
+  const shots = shotsByRifle(ledger.shotEvents).get(id) ?? [];
   const results: ShotResult[] = [];
-  const ofRifle = ledger.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
-  for (const shot of ofRifle.sort((one, other) => compareText(other.usedAt, one.usedAt))) {
+  for (let index = shots.length - 1; index >= 0 && results.length < MOST_RESULTS; index--) {
+    const shot = shots[index]!;
     const observation = effectiveObservationForShot(ledger, shot.id);
     if (observation?.observedCorrection) results.push({ shot, observation });
-    if (results.length === MOST_RESULTS) break;
   }
   return results;
 }
@@ -65,12 +65,12 @@ function isMiss(result: ShotResult): boolean {
 
 /** Whether the load had hit until then, and neither its flight nor a wind explains the miss. */
 function speaksForKnock(document: LocalData, result: ShotResult): boolean {
-  if (openZeroOf(document, result) !== 'moved') return false;
   const doubt = velocityDoubt(document, result.shot.id);
   if (doubt) return isOfKnock(doubt);
-  const { calculation } = result.shot.snapshot;
+  const { calculation, load } = result.shot.snapshot;
   return (
     missedBesideWindRad(result) !== 0 &&
-    learnedMisses(document, calculation).some(({ isOfScope }) => isOfScope)
+    openZeroOf(document, result) === 'moved' &&
+    knownNow(document, calculation, load, false).known.wasKnocked
   );
 }
