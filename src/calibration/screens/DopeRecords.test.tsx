@@ -500,6 +500,35 @@ test.each([
   },
 );
 
+test.each<[answered: string, windFromClock: number, told: RegExp]>([
+  ['IT CAME FROM THE LEFT', 9, /^(That agrees with|So) the calculated clicks/],
+  ['IT CAME FROM THE RIGHT', 3, /^5 shots ask for \d+\sLEFT/],
+])(
+  'a group that the wind sends aside which was entered from where it goes to is asked about: %s',
+  (answered, windFromClock, told) => {
+    const wind = { windSpeedKmh: 20, windFromClock: 3 };
+    const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, wind);
+    act(() => core.documents.update((now) => ({ ...now, environment: { ...now.environment, ...wind } })));
+    const { windClicks } = elsewhere(({ fire, calculate }) => {
+      const { solution } = calculate(500);
+      return fire(500, undefined, `${solution.windClicks}`).snapshot.calculation;
+    });
+    expect(windClicks).toBeGreaterThan(5);
+    type('Impact vertical', '0');
+    // A quarter of a minute at 500 m, twice.
+    type('Impact horizontal', `+${(2 * windClicks * 3.64).toFixed(0)}`);
+    type('Shot count', '5');
+    save();
+    press(/^Keep .* as Impact horizontal/);
+    expect(lastDialog()?.title).toBe('Did the wind come from the left?');
+    answer(answered);
+    const document = core.documents.latest();
+    expect(document.calibration.shotEvents.at(-1)!.snapshot.environment).toMatchObject({ windFromClock });
+    expect(document.environment).toMatchObject({ windFromClock });
+    expect(lastDialog()?.message).toMatch(told);
+  },
+);
+
 test('whoever corrects a result that was corrected elsewhere meanwhile reads that one, and may save theirs over it', () => {
   const { core, elsewhere, time, answer, lastDialog, reopen } = openPage();
   const shot = elsewhere(({ fire }) => fire(300));

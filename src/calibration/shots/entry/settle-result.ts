@@ -11,17 +11,19 @@ import { aimQuestion } from './aim-question';
 import { dialQuestion, type OtherDial } from './dial-question';
 import { enteredHit, type SeenHit } from './entered-hit';
 import { canBeMistake } from './mistake';
+import type { OtherAir } from './other-air';
 import { areOthers } from './other-rounds';
-import { type OtherPressure, pressureQuestion } from './pressure-question';
+import { pressureQuestion } from './pressure-question';
 import type { ResultEntries } from './result-entries';
 import { windQuestion } from './side-wind';
+import { windSideQuestion } from './wind-side-question';
 import { type OtherZero, zeroQuestion } from './zero-question';
 
 type Asker = Pick<Dialogs, 'show'>;
 
 /** What was otherwise than the records say. */
 interface SettledShot {
-  /** The shot as it is noted anew: with the turrets where they stood, or in the air of that place. */
+  /** The shot as it is noted anew: with the turrets where they stood, or in the air and wind of that place. */
   fired?: UsedSolutionShotEvent;
   /** Where the scope is zeroed. */
   zeroDistanceM?: number;
@@ -40,17 +42,20 @@ export function settleShot(
   leftOpen: DialogButton,
   goOn: (settled: SettledShot) => void,
 ): void {
-  const settle = (question: OtherDial | OtherPressure | OtherZero, settled: SettledShot) => {
+  const settle = (question: OtherDial | OtherAir | OtherZero, settled: SettledShot) => {
     const asRecorded = () => goOn({});
     const another = { label: question.asRecorded, look: 'cancel', onPress: asRecorded } as const;
     ask(dialogs, { ...question, cancel: leftOpen.label, another }, () => goOn(settled), leftOpen.onPress);
   };
   const canBeOther = canBeMistake(document.calibration, shot);
   const otherDial = canBeOther ? dialQuestion(document, shot, hit) : null;
-  const otherPressure = canBeOther && !otherDial ? pressureQuestion(document, shot, hit) : null;
-  const otherZero = otherDial || otherPressure ? null : zeroQuestion(document, shot, hit);
+  const otherAir =
+    canBeOther && !otherDial
+      ? (pressureQuestion(document, shot, hit) ?? windSideQuestion(document, shot, hit))
+      : null;
+  const otherZero = otherDial || otherAir ? null : zeroQuestion(document, shot, hit);
   if (otherDial) settle(otherDial, { fired: { ...shot, actualInitialDial: otherDial.dial } });
-  else if (otherPressure) settle(otherPressure, { fired: otherPressure.fired });
+  else if (otherAir) settle(otherAir, { fired: otherAir.fired });
   else if (otherZero) settle(otherZero, { zeroDistanceM: otherZero.zeroDistanceM });
   else goOn({});
 }
