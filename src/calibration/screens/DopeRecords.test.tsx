@@ -2,7 +2,11 @@ import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest';
 import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { Unmeasured } from '../../ballistics/environment/provenance';
+import {
+  applyManualEnvironmentEdit,
+  type Unmeasured,
+  unmeasuredAir,
+} from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { createDopeParts, type DopePart } from '../../records/dope-parts';
@@ -463,7 +467,10 @@ test.each([
     const conditions = { pressureHpa: 1010 };
     const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, conditions);
     act(() =>
-      core.documents.update((now) => ({ ...now, environment: { ...now.environment, pressureHpa: 1016 } })),
+      core.documents.update(({ environment, environmentProvenance, ...now }) => {
+        const entered = applyManualEnvironmentEdit(environment, environmentProvenance, { pressureHpa: 1016 });
+        return { ...now, environment: entered.environment, environmentProvenance: entered.provenance };
+      }),
     );
     elsewhere(({ fire, enterResult }) => {
       for (const atM of [600, 800, 800]) enterResult(fire(atM), { impactVertical: '0', shotCount: '5' });
@@ -479,8 +486,17 @@ test.each([
     const document = core.documents.latest();
     expect(document.calibration.shotEvents.at(-1)!.snapshot.environment.pressureHpa).toBe(pressureHpa);
     expect(document.environment.pressureHpa).toBe(pressureHpa);
+    // What only the hit tells of it, its shooter still has to enter.
+    const { examples } = unmeasuredAir(document.environmentProvenance);
+    expect(examples.includes('pressureHpa')).toBe(answered.includes('ABOUT'));
     expect(lastDialog()?.message).toMatch(told);
     expect(lastDialog()?.message).not.toContain('no longer for');
+
+    // Whoever adds a note has answered that already.
+    answer('CORRECT RESULT');
+    type('Observation notes', 'Dust in the valley');
+    save();
+    expect(lastDialog()?.title).toBe('Historical result saved');
   },
 );
 

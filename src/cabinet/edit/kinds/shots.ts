@@ -1,5 +1,6 @@
 import { CLOCK_FACE } from '../../../ballistics/condition-fields';
-import { loadOfResult, whyNotCounting } from '../../../calibration/shots/dope-record-texts';
+import { whyNotCounting } from '../../../calibration/shots/dope-exceptions';
+import { loadOfResult } from '../../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../../calibration/shots/entry/result-entries';
 import { shotOfRecord } from '../../../calibration/shots/entry/save-result';
 import { asCorrected, asMeasured } from '../../../chronograph/left-out';

@@ -1,4 +1,4 @@
-import { withCalledRight } from '../../../ballistics/environment/provenance';
+import { withCalledRight, withGuessed } from '../../../ballistics/environment/provenance';
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -24,9 +24,14 @@ export const withAirThere =
     const isEntryOfThen =
       field && environment[field] === was[field] && provenance.fields[field].updatedAt <= recorded.usedAt;
     if (!isEntryOfThen) return document;
+    const [wasOpen, isOpen] = [recorded, fired].map(({ snapshot }) =>
+      snapshot.unmeasured?.outdated.includes(field),
+    );
+    // What only the hit tells of it, nobody has measured.
+    const entered = isOpen && !wasOpen ? withGuessed : withCalledRight;
     return {
       ...document,
       environment: { ...environment, [field]: is[field] },
-      environmentProvenance: withCalledRight(provenance, field, is[field]),
+      environmentProvenance: entered(provenance, field, is[field]),
     };
   };

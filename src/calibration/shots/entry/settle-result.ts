@@ -1,7 +1,10 @@
 import { ask } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { DialogButton, Dialogs } from '../../../platform/dialogs';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { isSameContent } from '../../../shared/same-content';
+import { findShot } from '../../ledger/ledger-lookup';
+import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { countedFrom } from '../scope/scope-then';
 import { turretTests } from '../turret-tests';
 import { aimQuestion } from './aim-question';
@@ -57,6 +60,25 @@ export function settleShot(
   else goOn({});
 }
 
+/**
+ * The saved result, where this one tells of the same hit: whoever adds a note has answered all of that. Beside a photo, they may have said that
+ * they aren't sure.
+ */
+function answeredBefore(
+  { calibration }: LocalData,
+  shot: UsedSolutionShotEvent,
+  hit: SeenHit | null,
+): DopeObservation | null {
+  const saved = effectiveObservationForShot(calibration, shot.id);
+  const isSame =
+    !!saved?.observedCorrection &&
+    findShot(calibration, shot.id) === shot &&
+    saved.group.size?.source !== 'photo_confirmed' &&
+    saved.group.shotCount === hit?.group?.shotCount &&
+    isSameContent(saved.observedCorrection, hit?.observedCorrection);
+  return isSame ? saved : null;
+}
+
 /** Asks before a result is saved what only its shooter knows. Each question knows the answers before it. */
 export function settleResult(
   dialogs: Asker,
@@ -71,6 +93,11 @@ export function settleResult(
     return;
   }
   const hit = enteredHit(recorded, entries);
+  const answered = answeredBefore(document, recorded, hit);
+  if (answered) {
+    save({ wasCalm: answered.wasCalm });
+    return;
+  }
   settleShot(dialogs, document, recorded, hit, { label: 'CHANGE THE RESULT' }, (settled) => {
     const { fired = recorded, zeroDistanceM } = settled;
     const shot = zeroDistanceM ? countedFrom(fired)(zeroDistanceM) : fired;

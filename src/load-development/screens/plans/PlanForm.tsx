@@ -2,14 +2,9 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
-import {
-  Form,
-  type FormState,
-  type FormTextsAccess,
-  useFormState,
-  useStoredForm,
-} from '../../../ui/form/Form';
+import { Form, useFormState, useStoredForm } from '../../../ui/form/Form';
 import { fieldProblem, judgeTyped } from '../../../ui/form/fields';
+import type { FormState, FormTextsAccess } from '../../../ui/form/form-state';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
