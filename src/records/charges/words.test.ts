@@ -276,6 +276,17 @@ test.each([
 );
 
 test.each([
+  ['a bit more powder', 41, false],
+  ['a bit more powder', 41.5, true],
+  ['n bietjie meer kruit', 41, false],
+  ['more powder', 41, true],
+  ['mycket mer krut', 41, true],
+  ['a bit over the book', 41, true],
+])('a little more is asked about where that may be too much: “%s” beside %s gr', (notes, ofLoad, isAsked) =>
+  expect(notesDoubt(notes, { ...KNOWN, ofLoad }) !== undefined).toBe(isAsked),
+);
+
+test.each([
   'all within 0.1 gr',
   '±0.1 gr, +/- 0.1, +-0.1 gr',
   'trickled to 0.1 gr',
