@@ -296,7 +296,7 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
   const shown = lowerMaximumIn(words, most, known.ofLoad || (known.powder ? most : 0));
   return shown
     ? {
-        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load.`,
+        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load that names its powder and bullet.`,
         kept: KEEP_NOTE,
       }
     : undefined;

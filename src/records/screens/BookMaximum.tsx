@@ -37,8 +37,12 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
   const [isOpen, setOpen] = useState(false);
   const lastEntered = useRef<EnteredHere>(undefined);
   const { guide } = useFormState();
-  useEffect(() => guide.place(PUBLISHED_MAXIMUM.key, () => setOpen(true)), [guide]);
-  if (!canHaveMaximum(rounds)) return null;
+  const isNamed = canHaveMaximum(rounds);
+  useEffect(
+    () => (isNamed ? guide.place(PUBLISHED_MAXIMUM.key, () => setOpen(true)) : undefined),
+    [guide, isNamed],
+  );
+  if (!isNamed) return null;
   const entered = () => enteredMaximum(rounds, published);
   const before = isOfOther ? entered()?.mostGrains : maximumOfBook(rounds, published);
   return (
