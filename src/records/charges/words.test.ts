@@ -168,6 +168,7 @@ test.each([
   ['lot-2A44, lot-2a44, f32c44 and 44AF31', null],
   ['Confirmed target-photo evidence target-evidence-mk1x9q2a-w1x44g.', null],
   ['20X44', '44'],
+  ['40TO44', '44'],
   ['20 x44', '44'],
   ['10à44, 43to44', '44'],
   ['MAX44GR', '44GR'],

@@ -34,8 +34,8 @@ const IN_TURN = new RegExp(
   ].join('|'),
   'u',
 );
-/** "20X46", "MAX46GR" */
-const WITH_CHARGE = new RegExp(`\\dx\\d|\\d${UNIT}$`, 'iu');
+/** "20X46", "43TO46", "MAX46GR" */
+const WITH_CHARGE = new RegExp(`\\d(?:x|to|at|je)\\d|\\d${UNIT}$`, 'iu');
 const WORD_BEFORE = new RegExp(`(?:${LETTER}|\\d)*$`, 'u');
 const WORD_BEHIND = new RegExp(`^(?:${LETTER}|\\d)*`, 'u');
 
