@@ -1109,6 +1109,13 @@ test('notes on a result that tell of more powder than is published are asked abo
   const { load } = elsewhere(({ fire }) => fire(300).snapshot);
   act(() => core.documents.update(withMaximumOfBook(load, load.powderChargeGrains + 1)));
   type('Impact vertical', '-2,5');
+  const counted = () => screen.queryByText(/^These rounds count as/);
+  for (const aside of ['windy', 'one flyer', 'hot barrel']) {
+    type('Observation notes', aside);
+    expect(counted()).toBeNull();
+  }
+  type('Observation notes', 'full scoop');
+  expect(counted()).not.toBeNull();
   type('Observation notes', `Better with ${load.powderChargeGrains + 2} gr`);
   save();
   screen.getByText(/ gr” is written here\. Your book gives .* as the most/);

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { withConfirmed } from '../../records/called-right';
+import { toldAside } from '../../records/charges/counted-as';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { countedRounds } from '../model/plans/counted-rounds';
 import { publishedDoubt } from '../model/plans/printed-words';
@@ -55,7 +56,7 @@ export function useWrittenWords() {
   return {
     toldBeside: (words: string, testPointId?: string) => ({
       error: doubtAt(words, testPointId)?.message,
-      counted: countedRounds(roundsAt(powder.rounds, testPointId)),
+      counted: toldAside(countedRounds(roundsAt(powder.rounds, testPointId))),
     }),
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {

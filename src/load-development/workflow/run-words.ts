@@ -1,4 +1,5 @@
 import { openSlip } from '../../records/charges/charge-slips';
+import { toldAside } from '../../records/charges/counted-as';
 import { answersInto, type HeldFields, orSay } from '../../records/charges/held-instead';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -69,10 +70,13 @@ export function runWordsDoubt(
   return own && others.length === 0 ? orSay(doubt, ...answersInto(heldFields(own), held)) : undefined;
 }
 
+const boxAt = ({ batches }: RunContent, key: string) =>
+  batches.find(({ id }) => [batchKey(id, 'notes'), batchKey(id, 'powderLot')].includes(key));
+
 /** The test points of whose rounds the words in this field may tell, as far as there are any; undefined of what tells nothing of rounds. */
 function pointsOfWords(content: RunContent, key: string): readonly string[] | undefined {
-  const { run, batches } = content;
-  const box = batches.find(({ id }) => [batchKey(id, 'notes'), batchKey(id, 'powderLot')].includes(key));
+  const { run } = content;
+  const box = boxAt(content, key);
   if (box) return [box.testPointId];
   const isOfRun = [RUN_DETAILS.label, RUN_DETAILS.notes].some((field) => field.key === key);
   const told = run.results.filter(
@@ -95,7 +99,8 @@ export function countedBesideWords(
     roundsAsHeld(planned, withEntries(content).results).filter(({ point }) => pointIds.includes(point.id)),
     bullet,
   );
-  return counted && { ...counted, pointIds };
+  const told = boxAt(content, key) ? counted : toldAside(counted);
+  return told && { ...told, pointIds };
 }
 
 /** The bullet in all rounds of a step; empty where they may have several. */

@@ -8,7 +8,7 @@ import { isSameCartridge } from '../cartridges/same-cartridge';
 import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
-import { loadCountedAs } from './counted-as';
+import { loadCountedAs, toldAside } from './counted-as';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
@@ -244,7 +244,7 @@ export const countedAbout = (
   { multiline }: Pick<FormField, 'multiline'>,
 ): Counted | undefined =>
   load && (multiline || !isSetting || thrownGrains)
-    ? loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count')
+    ? toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'))
     : undefined;
 
 type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;

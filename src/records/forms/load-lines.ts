@@ -13,6 +13,7 @@ import { besideBullets, type KnownCharge, type Recipe } from '../charges/known-c
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
 import { otherPrimerDoubt } from '../charges/other-primer';
+import { PUBLISHED_MAXIMUM } from '../charges/published/entered-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
@@ -68,7 +69,7 @@ const besideWords = (form: SeenLoad): KnownCharge => ({
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    orCharge(judge, CHARGE)(words, besideWords(form));
+    orCharge(judge, CHARGE, PUBLISHED_MAXIMUM)(words, besideWords(form));
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,

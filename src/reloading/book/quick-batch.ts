@@ -8,6 +8,7 @@ import { orHeld } from '../../records/charges/held-instead';
 import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { PUBLISHED_MAXIMUM } from '../../records/charges/published/entered-maximum';
 import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { Bullet } from '../../records/parts/bullet-names';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -204,7 +205,10 @@ const OF_SOME = orNotKnown({
   isOnlyAnswered: true,
 });
 
-const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
+const HELD = {
+  ...{ charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME },
+  maximum: PUBLISHED_MAXIMUM,
+};
 
 const LOT = besideRounds(nameDoubt);
 const NOTES = besideRounds(notesDoubt);

@@ -1,3 +1,4 @@
+import { PUBLISHED_MAXIMUM } from '../../records/charges/published/entered-maximum';
 import { readNumber } from '../../shared/numbers';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
@@ -61,7 +62,10 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
 
 /** Where it is entered what the whole batch holds, or some of its rounds. */
 const OF_SOME = ofSomeInput(CHARGE, 'Charge of some rounds (gr)');
-export const CHARGES = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME };
+export const CHARGES = {
+  ...{ charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME },
+  maximum: PUBLISHED_MAXIMUM,
+};
 
 export const notesInput = (label: string): BatchInput => ({
   ...textInput('notes', label),

@@ -42,6 +42,7 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
     ? {
         charge: measured ? entryValueInput(measured, round) : CHARGES.ofSome,
         unknown: CHARGES.unknown,
+        maximum: CHARGES.maximum,
         whoHold: 'IT HOLDS',
       }
     : { ...CHARGES, bullet: bulletInstead };

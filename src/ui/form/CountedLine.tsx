@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../Button';
+import { Pressable } from '../Pressable';
 import { textStyles } from '../styles/text';
 import { strong } from '../styles/type';
-import { outdoorColors as colors } from '../theme';
+import { outdoorColors as colors, outdoorLayout } from '../theme';
 import type { Counted, KeptAnswer } from './fields';
 
 interface CountedLineProps {
@@ -20,19 +21,14 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
   const [isAnswering, setIsAnswering] = useState(false);
   const { label = '', answers = [] } = (onSay && otherwise) || {};
   const [only, ...others] = answers;
+  const quiet = onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted;
   function say(answer: KeptAnswer) {
     setIsAnswering(false);
     onSay?.(answer);
   }
   return (
     <View style={styles.beneath}>
-      <Text
-        style={[
-          onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted,
-          stress && (onStrong ? STRESSED_ON_DARK : STRESSED)[stress],
-          styles.message,
-        ]}
-      >
+      <Text style={[quiet, stress && (onStrong ? STRESSED_ON_DARK : STRESSED)[stress], styles.message]}>
         {message}
       </Text>
       {isAnswering ? (
@@ -50,12 +46,14 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
         </>
       ) : (
         only && (
-          <Button
-            compact
-            label={label}
+          <Pressable
+            accessibilityLabel={label}
+            accessibilityRole="button"
             onPress={() => (others.length === 0 ? say(only) : setIsAnswering(true))}
-            variant="ghost"
-          />
+            style={styles.otherwise}
+          >
+            <Text style={[quiet, styles.link]}>{label}</Text>
+          </Pressable>
         )
       )}
     </View>
@@ -65,6 +63,9 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
 const styles = StyleSheet.create({
   beneath: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 6 },
   message: { flexBasis: 200, flexGrow: 1, flexShrink: 1 },
+  /** No question waits here: it looks like none. */
+  otherwise: { justifyContent: 'center', marginVertical: -8, minHeight: outdoorLayout.minimumTouchTarget },
+  link: { textDecorationLine: 'underline' },
 });
 
 const STRESSED = StyleSheet.create({

@@ -47,8 +47,8 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
   const text = useSyncExternalStore(form.subscribe, () => form.textOf(field));
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
   const isNote = field.multiline || field.isNote;
-  const { isTold, setIsTyping } = useToldBeside(text, isNote);
-  const countedAt = () => (isTold ? form.countedAt?.(field) : undefined);
+  const { toldOf, setIsTyping } = useToldBeside(text, isNote);
+  const countedAt = () => toldOf(() => form.countedAt?.(field));
   // Another field may say something else since.
   useSyncExternalStore(form.subscribe, () => countedAt()?.message);
   const counted = countedAt();

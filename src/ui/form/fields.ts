@@ -39,7 +39,11 @@ export interface KeptAnswer {
 /** What counts whatever a text says, and the answers by which something else does. */
 export interface Counted {
   message: string;
-  /** It stands out, because little is left up to where it would be dangerous. */
+  /** Whether words may be about it. Beneath notes, it is told quietly whatever they say, beneath other words only then. */
+  isAbout(words: string): boolean;
+  /** The notes are on something else, which mostly has nothing to do with it: they are as any other words. */
+  isAside?: boolean;
+  /** It stands out beside words that may be about it, because little is left up to where it would be dangerous. */
   stress?: 'clear' | 'strong';
   /** Where that isn't said by another field beside it: nobody has to read the answers where all is as it should be. */
   otherwise?: {

@@ -25,7 +25,8 @@ export function LdInput({
   onChangeText,
   ...field
 }: LdInputProps) {
-  const { isTold, setIsTyping } = useToldBeside(field.value, field.multiline);
+  const { toldOf, setIsTyping } = useToldBeside(field.value, field.multiline);
+  const told = field.error ? undefined : toldOf(() => counted);
   return (
     <View>
       <Field
@@ -39,7 +40,7 @@ export function LdInput({
         onStrong
         readOnly={disabled}
       />
-      {counted && isTold && !field.error && <CountedLine counted={counted} onStrong />}
+      {told && <CountedLine counted={told} onStrong />}
     </View>
   );
 }

@@ -1,6 +1,6 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
-import { countedAs } from '../../../records/charges/counted-as';
+import { countedAs, toldAside } from '../../../records/charges/counted-as';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
 import {
@@ -86,7 +86,7 @@ function counted(seen: Seen): Counted | undefined {
   const known = knownOf(seen);
   const isTold = !areOthers({ ...OF_ITS_LOAD, ...seen }) || !!readTypedNumber(seen.heldGrains ?? '');
   return seen.about?.load && isTold
-    ? countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad)
+    ? toldAside(countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad))
     : undefined;
 }
 

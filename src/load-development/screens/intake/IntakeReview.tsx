@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCore } from '../../../core/core-context';
 import type { ShownOutcome } from '../../../core/use-outcome';
+import { toldAside } from '../../../records/charges/counted-as';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -97,7 +98,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       },
       countedAt({ key }) {
         const row = intakeDesk.getState().intake?.rows.find((each) => intakeFieldKey(each, 'notes') === key);
-        return row && countedRounds(roundsAt(roundsAsHeld(rounds, run.results), row.testPointId));
+        return row && toldAside(countedRounds(roundsAt(roundsAsHeld(rounds, run.results), row.testPointId)));
       },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
