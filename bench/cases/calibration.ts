@@ -1,3 +1,4 @@
+import type { BallisticSolution } from '../../src/ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../../src/ballistics/testing/firing-solution-examples';
 import {
   checkedLedger,
@@ -13,6 +14,7 @@ import { rangeDayView } from '../../src/calibration/range-day/controls';
 import { rangeDayInUse } from '../../src/calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
 import { learnedMisses } from '../../src/calibration/shots/learned/learned-miss';
+import { toldZero } from '../../src/calibration/shots/zero/told-zero';
 import { ledgerOfYears } from '../../src/calibration/testing/ledger-of-years';
 import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';
@@ -20,6 +22,7 @@ import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData } from '../../src/document/normalize';
 import { atOnce } from '../../src/shared/in-turns';
 import { firingContext } from '../../src/solution/firing-context';
+import { sidedTextOf } from '../../src/ui/form/sides';
 import type { BenchCase } from '../harness';
 
 // The phone's engine here is an old build: it knows no `at`.
@@ -117,7 +120,33 @@ function missCase(): BenchCase {
   };
 }
 
+/** Whoever has shot for years, and lately in winds that they misjudged, reads what that says of the zero. */
+function zeroCase(): BenchCase {
+  let fired: { document: LocalData; solution: BallisticSolution } | undefined;
+  const fireAll = () => {
+    let minute = 10;
+    const now = () => `2026-06-01T08:${minute++}:00.000Z`;
+    const shooter = createShooter({ ledger: ledgerOfYears().ledger, now });
+    for (const distanceM of [300, 400, 500, 600]) {
+      const shot = shooter.fire(distanceM);
+      shooter.enterResult(shot, { impactHorizontal: sidedTextOf(`${distanceM / 20}`), shotCount: '2' });
+    }
+    const { rifle, load, ledger: calibration } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+    return { document, solution: shooter.calculate(350).solution };
+  };
+  return {
+    name: 'what is told of the zero after a new result, with 1,000 shots',
+    run: () => {
+      fired ??= fireAll();
+      const { document, solution } = fired;
+      return toldZero({ ...document, calibration: { ...document.calibration } }, solution);
+    },
+  };
+}
+
 export const cases: BenchCase[] = [
+  zeroCase(),
   missCase(),
   fitCase(2),
   fitCase(5),

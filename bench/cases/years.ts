@@ -3,10 +3,12 @@ import { planPermanentPersonalItemDeletion } from '../../src/cabinet/deletion/de
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { listPendingObservationShots } from '../../src/calibration/ledger/shot-results';
 import { fireSolution } from '../../src/calibration/shots/entry/fire';
+import { countingDope } from '../../src/calibration/shots/sent-dope';
 import type { EvidenceSession } from '../../src/chronograph/session/evidence-session';
 import { sessionCard } from '../../src/chronograph/session/session-card';
 import type { LocalData } from '../../src/document/local-data';
 import { normalizePersonalItemData, proofOf } from '../../src/document/normalize';
+import { activeLoad, activeRifle } from '../../src/records/active-pair';
 import type { ReloadBatchRow } from '../../src/reloading/batch/batch-row';
 import { atOnce } from '../../src/shared/in-turns';
 import { longJson } from '../../src/shared/long-json';
@@ -87,6 +89,12 @@ function reviewDeletion() {
 const drawSessions = () =>
   document.chronographSessions.map((session) => sessionCard({ ...session } as EvidenceSession, document));
 
+/** What Settings puts into a file, once anything was edited. */
+function sendProfile() {
+  const now = typeNote();
+  return countingDope(now, activeRifle(now)!, activeLoad(now)!);
+}
+
 export const cases: BenchCase[] = [
   { name: 'years: the document opened at the start', run: open },
   { name: 'years: the same, and its history proven', run: proven },
@@ -100,5 +108,6 @@ export const cases: BenchCase[] = [
   { name: 'years: the first key of a search there', run: search },
   { name: 'years: the review before a batch is deleted for good', run: reviewDeletion },
   { name: 'years: the cards of 30 traced sessions', run: drawSessions },
+  { name: 'years: the results of a rifle and load for a file', run: sendProfile },
   { name: 'years: the text that an edit leaves to store', run: () => longJson(typeNote()) },
 ];

@@ -28,9 +28,9 @@ import { asFiredWithNamed, movedText } from './shots/entry/fired-with';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { type NotedWithResult, noteAnew, noteBesidePlan, noteWithResult } from './shots/entry/noted-anew';
+import { withAirThere } from './shots/entry/other-air';
 import { formerRoundsNote, OF_ITS_LOAD } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
-import { withPressureThere } from './shots/entry/pressure-question';
 import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
@@ -186,7 +186,7 @@ export function createCalibration(core: Core) {
     const leftOpen = { label: 'NOT SURE', onPress: () => askOfResult(before, shotEventId) };
     settleShot(dialogs, before, shot, result, leftOpen, ({ fired, zeroDistanceM }) => {
       if (zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
-      if (fired) documents.update(withPressureThere(shot, fired));
+      if (fired) documents.update(withAirThere(shot, fired));
       const noted =
         fired &&
         steps.take((ledger, { at }) => noteWithResult(ledger, shotEventId, fired, at), withResultNoted);
@@ -276,7 +276,7 @@ export function createCalibration(core: Core) {
       const shot = anew?.shot ?? findShot(document.calibration, shotEventId);
       const save = ({ fired = anew?.shot, zeroDistanceM, wasCalm }: SettledResult) => {
         if (shot && zeroDistanceM) documents.update(withZeroDistance(shot.snapshot.rifle.id, zeroDistanceM));
-        if (shot && fired) documents.update(withPressureThere(shot, fired));
+        if (shot && fired) documents.update(withAirThere(shot, fired));
         if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId, fired)) then();
       };
       if (shot) settleResult(dialogs, document, shot, entries, save);

@@ -1,3 +1,5 @@
+import { LETTER } from '../shared/words';
+
 /** What the app notes at records whose owner has written nothing there. */
 export const APP_NOTES = {
   part: 'Selected from published catalog; values are an immutable personal snapshot.',
@@ -34,3 +36,16 @@ export const ownNote = (note: string): string =>
 
 /** Whether somebody wrote the note, and may have done so for themselves. */
 export const isOwnNote = (note: string): boolean => ownNote(note) !== '';
+
+const UNDATED = 'UNDATED';
+
+/** The number that the app gives a batch, by which one is also called that has no name. */
+export const batchNumber = (day: string, code: string): string => `${day || UNDATED}-${code}`;
+/** People write days and charges with fewer signs. */
+const BATCH_NUMBER = new RegExp(
+  `(?<!${LETTER}|\\d)(?:\\d{8}|${UNDATED})-(?:[A-Z]|\\d){6}(?!${LETTER}|\\d)`,
+  'giu',
+);
+
+/** What is left of words without the app’s own notes and numbers, which say nothing of what they are about. */
+export const withoutAppWords = (words: string): string => ownNote(words.replace(BATCH_NUMBER, ' '));

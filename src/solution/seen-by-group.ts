@@ -1,4 +1,5 @@
 import { leastMissRad } from '../ballistics/group-centre';
+import { flightLedger } from '../calibration/shots/flight-ledger';
 import { knownNow } from '../calibration/shots/learned/known-now';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { isNoGroup, resultsFor } from '../calibration/shots/learned/told-miss';
@@ -18,13 +19,7 @@ export const seenByGroup = besideSolution((document, solution): SeenByGroup | un
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load) return undefined;
   const { distanceM, inputs } = solution;
-  const { ledger, missedRadOf } = knownNow(
-    document,
-    solution,
-    load,
-    !isReadLater(document.chronographSessions),
-  );
-  const last = resultsFor(ledger, solution, load, '').find(
+  const last = resultsFor(flightLedger(document), solution, load, '').find(
     (result) =>
       !isNoGroup(result) &&
       result.shot.target.distanceM >= NEARLY_AS_FAR * distanceM &&
@@ -33,7 +28,8 @@ export const seenByGroup = besideSolution((document, solution): SeenByGroup | un
   );
   if (!last) return undefined;
   if (dialledByResults('elevation', learnedMisses(document, solution))) return 'hit';
-  const missedRad = missedRadOf(last);
+  const areSessionsRead = !isReadLater(document.chronographSessions);
+  const missedRad = knownNow(document, solution, load, areSessionsRead).missedRadOf(last);
   if (Math.abs(missedRad) < leastMissRad(last.observation.group, last.shot.target.distanceM)) return 'hit';
   return missedRad > 0 ? 'low' : 'high';
 });

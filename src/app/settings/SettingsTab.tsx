@@ -4,7 +4,7 @@ import { ConnectionSettings } from '../../account/screens/ConnectionSettings';
 import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
-import { countingDope, missingDope } from '../../calibration/shots/dope-record-texts';
+import { countingDope, missingDope } from '../../calibration/shots/sent-dope';
 import { zeroToSend } from '../../calibration/shots/zero/zero-texts';
 import type { ToldOfProfile } from '../../records/profiles/told-of-profile';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';

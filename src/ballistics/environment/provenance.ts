@@ -149,6 +149,17 @@ export function withCalledRight(
   return { ...provenance, fields: { ...provenance.fields, [field]: { ...entry, calledRight: latest } } };
 }
 
+/** The same of what nobody has measured: it waits for their own entry, as the examples of a new phone do. */
+export function withGuessed(
+  provenance: EnvironmentProvenance,
+  field: EnvironmentField,
+  value: number,
+): EnvironmentProvenance {
+  const { fields, ...others } = withCalledRight(provenance, field, value);
+  const guessed = { ...fields[field], source: 'default', manualOverride: false } as const;
+  return { ...others, fields: { ...fields, [field]: guessed } };
+}
+
 /** Fills in the suggested weather, except where the shooter's own entry stands and isn't to be overwritten. */
 export function applyEnvironmentSuggestionPreservingManual(
   environment: Environment,

@@ -693,6 +693,36 @@ test('the greatest charge that any round of a batch holds counts beside its note
   ]);
 });
 
+test('wherever words may be about known rounds, the most that is published for those stands beside them', () => {
+  const recipe = {
+    cartridge: '6.5 Creedmoor',
+    bullet: 'ELD Match',
+    bulletWeightGrains: 140,
+    powder: 'N 150',
+  };
+  const load = { id: 'load', rifleId: 'rifle', name: 'Match', ...recipe, powderChargeGrains: 41 };
+  const document = workspace({
+    loads: [load],
+    publishedCharges: [{ planId: 'p', plan: 'Winter', rifleId: 'rifle', ...recipe, mostGrains: 42 }],
+  });
+  const toldAt = (kind: PersonalItemKind) => {
+    const draft = baselineOf(document, own(kind));
+    const item = editedItem(document, own(kind), draft);
+    return fieldsIn(editForm(document, own(kind), draft)!.lines)
+      .filter(({ counted }) => counted?.(item)?.message.includes('42 gr is the most'))
+      .map(({ key }) => key);
+  };
+  expect(Object.fromEntries(personalItemKinds().map((kind) => [kind, toldAt(kind)]))).toEqual({
+    load: ['name', 'notes'],
+    reloadBatch: ['lot', 'notes'],
+    dopeRecord: ['notes'],
+    chronographSession: ['fileName'],
+    // A press is set to no charge.
+    equipmentSetting: ['notes'],
+    ...{ rifle: [], component: [], equipment: [], reloadPhotoDraft: [] },
+  });
+});
+
 test('what a load is called can be its charge, and nobody is offered one that is too much', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const document = workspace({

@@ -87,7 +87,7 @@ export interface EditedItem {
   document: LocalData;
 }
 
-const judgedAsTyped = remembered(({ wordsDoubt }: EditKind) =>
+const judgedAsTyped = remembered(({ wordsDoubt, counted }: EditKind) =>
   remembered((field: EditField): FormField<string, unknown, EditedItem> => {
     const doubtAmong =
       field.doubtAmong ?? ((value, typed, document) => wordsDoubt(writtenIn(value), typed, document));
@@ -97,7 +97,8 @@ const judgedAsTyped = remembered(({ wordsDoubt }: EditKind) =>
         field.problem?.(value, stored) ?? field.problemAmong?.(value, typed, stored),
       doubt: (value, { typed, document }: EditedItem) =>
         field.doubt?.(value, typed) ?? doubtAmong(value, typed, document),
-      counted: ({ typed, document }: EditedItem) => field.countedAmong?.(typed, document),
+      counted: ({ typed, document }: EditedItem) =>
+        field.isWords ? counted?.(typed, document, field) : undefined,
     };
   }),
 );

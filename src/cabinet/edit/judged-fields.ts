@@ -2,7 +2,12 @@ import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { otherPrimerDoubt } from '../../records/charges/other-primer';
 import type { nameDoubt } from '../../records/charges/words';
-import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
+import {
+  countedAbout,
+  type Subject,
+  writtenDoubt,
+  writtenValueDoubt,
+} from '../../records/charges/written-charges';
 import { otherClickNotice } from '../../records/forms/rifle-saving';
 import { takenNameDoubt } from '../../records/names/taken-name';
 import { formerFirst } from '../../records/plausible/left-over';
@@ -24,6 +29,7 @@ import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DoubtAmong, Draft, EditField } from './fields';
+import type { EditKind } from './kinds/edit-kind';
 
 // Fields whose values are judged beside others of their record, or beside other records.
 
@@ -189,13 +195,11 @@ export const besideCharge =
       isFound: !!item.grainsOfSome,
     });
 
+type AboutOf = (item: Stored, document: LocalData) => Subject | undefined;
+
 /** Such words, beside what is published. A value is read with its unit. */
 export const besidePublished =
-  (
-    aboutOf: (item: Stored, document: LocalData) => Subject | undefined,
-    unitKey = '',
-    title?: string,
-  ): DoubtAmong =>
+  (aboutOf: AboutOf, unitKey = '', title?: string): DoubtAmong =>
   (value, item, document) => {
     const about = aboutOf(item, document);
     const told = textOf(value);
@@ -204,3 +208,12 @@ export const besidePublished =
       ? writtenValueDoubt(told, { unit: item[unitKey], title: title ?? item.title }, about, document)
       : writtenDoubt(told, about, document);
   };
+
+/** How a kind is told whose words may be about the rounds of one load. */
+export const wordsAbout = (aboutOf: AboutOf): Pick<EditKind, 'wordsDoubt' | 'counted'> => ({
+  wordsDoubt: besidePublished(aboutOf),
+  counted(item, document, field) {
+    const about = aboutOf(item, document);
+    return about && countedAbout(about, document, field);
+  },
+});

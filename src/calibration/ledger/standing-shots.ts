@@ -40,8 +40,8 @@ const isOneShot = (one: UsedSolutionShotEvent, other: UsedSolutionShotEvent): bo
   one.snapshot.calculation.calculatedAt === other.snapshot.calculation.calculatedAt;
 
 /**
- * How a shot stands there once more that is no mistake but for its sheet, plan, load or dial: with the sheet that its photo showed, beside its
- * Range Day, with the load that was fired, or with the dial that was set.
+ * How a shot stands there once more that is no mistake but for its sheet, plan, load, dial or air: with the sheet that its photo showed, beside its
+ * Range Day, with the load that was fired, with the dial that was set, or in the air of that place.
  */
 export const notedAnew = (
   ledger: CalibrationLedger,

@@ -2,7 +2,11 @@ import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest';
 import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { Unmeasured } from '../../ballistics/environment/provenance';
+import {
+  applyManualEnvironmentEdit,
+  type Unmeasured,
+  unmeasuredAir,
+} from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { createDopeParts, type DopePart } from '../../records/dope-parts';
@@ -463,7 +467,10 @@ test.each([
     const conditions = { pressureHpa: 1010 };
     const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, conditions);
     act(() =>
-      core.documents.update((now) => ({ ...now, environment: { ...now.environment, pressureHpa: 1016 } })),
+      core.documents.update(({ environment, environmentProvenance, ...now }) => {
+        const entered = applyManualEnvironmentEdit(environment, environmentProvenance, { pressureHpa: 1016 });
+        return { ...now, environment: entered.environment, environmentProvenance: entered.provenance };
+      }),
     );
     elsewhere(({ fire, enterResult }) => {
       for (const atM of [600, 800, 800]) enterResult(fire(atM), { impactVertical: '0', shotCount: '5' });
@@ -479,8 +486,46 @@ test.each([
     const document = core.documents.latest();
     expect(document.calibration.shotEvents.at(-1)!.snapshot.environment.pressureHpa).toBe(pressureHpa);
     expect(document.environment.pressureHpa).toBe(pressureHpa);
+    // What only the hit tells of it, its shooter still has to enter.
+    const { examples } = unmeasuredAir(document.environmentProvenance);
+    expect(examples.includes('pressureHpa')).toBe(answered.includes('ABOUT'));
     expect(lastDialog()?.message).toMatch(told);
     expect(lastDialog()?.message).not.toContain('no longer for');
+
+    // Whoever adds a note has answered that already.
+    answer('CORRECT RESULT');
+    type('Observation notes', 'Dust in the valley');
+    save();
+    expect(lastDialog()?.title).toBe('Historical result saved');
+  },
+);
+
+test.each<[answered: string, windFromClock: number, told: RegExp]>([
+  ['IT CAME FROM THE LEFT', 9, /^(That agrees with|So) the calculated clicks/],
+  ['IT CAME FROM THE RIGHT', 3, /^5 shots ask for \d+\sLEFT/],
+])(
+  'a group that the wind sends aside which was entered from where it goes to is asked about: %s',
+  (answered, windFromClock, told) => {
+    const wind = { windSpeedKmh: 20, windFromClock: 3 };
+    const { core, elsewhere, answer, lastDialog } = openPage({ examples: [], outdated: [] }, wind);
+    act(() => core.documents.update((now) => ({ ...now, environment: { ...now.environment, ...wind } })));
+    const { windClicks } = elsewhere(({ fire, calculate }) => {
+      const { solution } = calculate(500);
+      return fire(500, undefined, `${solution.windClicks}`).snapshot.calculation;
+    });
+    expect(windClicks).toBeGreaterThan(5);
+    type('Impact vertical', '0');
+    // A quarter of a minute at 500 m, twice.
+    type('Impact horizontal', `+${(2 * windClicks * 3.64).toFixed(0)}`);
+    type('Shot count', '5');
+    save();
+    press(/^Keep .* as Impact horizontal/);
+    expect(lastDialog()?.title).toBe('Did the wind come from the left?');
+    answer(answered);
+    const document = core.documents.latest();
+    expect(document.calibration.shotEvents.at(-1)!.snapshot.environment).toMatchObject({ windFromClock });
+    expect(document.environment).toMatchObject({ windFromClock });
+    expect(lastDialog()?.message).toMatch(told);
   },
 );
 
@@ -1088,6 +1133,13 @@ test('notes on a result that tell of more powder than is published are asked abo
   const { load } = elsewhere(({ fire }) => fire(300).snapshot);
   act(() => core.documents.update(withMaximumOfBook(load, load.powderChargeGrains + 1)));
   type('Impact vertical', '-2,5');
+  const counted = () => screen.queryByText(/^These rounds count as/);
+  for (const aside of ['windy', 'one flyer', 'hot barrel']) {
+    type('Observation notes', aside);
+    expect(counted()).toBeNull();
+  }
+  type('Observation notes', 'full scoop');
+  expect(counted()).not.toBeNull();
   type('Observation notes', `Better with ${load.powderChargeGrains + 2} gr`);
   save();
   screen.getByText(/ gr” is written here\. Your book gives .* as the most/);

@@ -10,13 +10,14 @@ import { personalProfileExport } from '../../records/profiles/profile-export';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { countingDope, dopeRecordCard, loadOfResult, missingDope, recordFacts } from './dope-record-texts';
+import { dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
 import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
 import { askedRad } from './learned/read-sideways';
 import { toldLedger } from './put-away';
 import { dopeHistory, resultCard } from './result-cards';
+import { countingDope, missingDope } from './sent-dope';
 import { withWordOnZero } from './zero/word-on-zero';
 import { zeroToSend } from './zero/zero-texts';
 
@@ -56,7 +57,10 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
   // Until their owner has said which is right, neither is a confirmed one elsewhere.
   const sent = { ...beside, dopeRecords, loads: [shooter.load] };
-  expect([countingDope(sent), zeroToSend(sent, rifle, shooter.load)]).toEqual([[], undefined]);
+  expect([countingDope(sent, rifle, shooter.load), zeroToSend(sent, rifle, shooter.load)]).toEqual([
+    [],
+    undefined,
+  ]);
   expect(missingDope(sent, rifle, shooter.load)).toMatch(
     /^Two phones entered different results of the shot at 100 m .* this shot is not in the file\.$/,
   );
@@ -68,7 +72,10 @@ test('a record gives clicks only where its result counts, and the zero was shot'
     calibration: said.ledger,
     dopeRecords: [...withSavedResult(dopeRecords, said)],
   };
-  expect([countingDope(settled).length, missingDope(settled, rifle, shooter.load)]).toEqual([1, '']);
+  expect([
+    countingDope(settled, rifle, shooter.load).length,
+    missingDope(settled, rifle, shooter.load),
+  ]).toEqual([1, '']);
   expect(zeroToSend(settled, rifle, shooter.load)).toBeDefined();
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
@@ -145,7 +152,9 @@ test('a corrected result doesn’t count, though its record was taken out of Tra
   const right = enter(wrong.ledger, '-2', wrong.ledger.dopeObservations[0]!.id);
   const mistake = taken(saveMistake(right.ledger, shot.id, shooter.now()));
   const counting = ({ ledger: calibration }: typeof right, records: Parameters<typeof withSavedResult>[0]) =>
-    countingDope({ ...document, calibration, dopeRecords: [...records] }).map(({ id }) => id);
+    countingDope({ ...document, calibration, dopeRecords: [...records] }, shooter.rifle, shooter.load).map(
+      ({ id }) => id,
+    );
 
   const corrected = withSavedResult([own], right);
   expect(counting(right, corrected)).toEqual([right.dopeRecord!.id]);
@@ -393,9 +402,9 @@ test('weather that nobody had measured is none of a result’s, also of one that
   const dopeRecords = [
     { ...dopeRecord!, temperatureC: 18, humidityPct: 40, windSpeedKmh: 5, windFromClock: 3 },
   ];
-  expect(countingDope({ ...document, calibration: ledger, dopeRecords })).toEqual([
-    expect.objectContaining(known),
-  ]);
+  expect(
+    countingDope({ ...document, calibration: ledger, dopeRecords }, shooter.rifle, shooter.load),
+  ).toEqual([expect.objectContaining(known)]);
 });
 
 test('an angle reads the same on the card of a result and in its history', () => {

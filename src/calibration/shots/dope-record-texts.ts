@@ -4,36 +4,28 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { asHeld } from '../../records/charges/held-rounds';
 import { linkedLoadThen } from '../../records/names/load-then';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { RifleProfile } from '../../records/record-types';
 import { clickTextOf } from '../../records/rifle/scope-click';
 import { nameOfBox } from '../../records/rounds/boxes';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt, whenFiredText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
-import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { counted } from '../../shared/words';
-import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import {
-  contradictedResults,
-  disputedOf,
-  disputedResults,
-  effectiveObservationForShot,
-  isOfOtherRounds,
-} from '../ledger/shot-results';
+import { effectiveObservationForShot } from '../ledger/shot-results';
+import { exceptionsIn } from './dope-exceptions';
 import { formerRoundsNote } from './entry/other-rounds';
-import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
-import { asKnownNow, openTwice, type Shots } from './flight-ledger';
-import { sentShotOf } from './learned/sent-results';
-import { toldOfFlight, writtenDayIn } from './learned/sent-shot';
+import { shotOfRecord } from './entry/save-result';
+import { asKnownNow, type Shots } from './flight-ledger';
+import { writtenDayIn } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
 import { type OfWind, ofWind } from './learned/wind-then';
-import { disputedResultText, sizeText } from './result-cards';
+import { sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import {
   airOfShot,
@@ -46,147 +38,10 @@ import {
   type Turret,
   windOfShot,
 } from './shot-texts';
-import { isTurretTest, turretTests } from './turret-tests';
 import { knownZeroings } from './zero/shown-zeroings';
-import { beforeKnock, zeroOfLoad } from './zero/zero-of-load';
-import { zeroThenOf } from './zero/zero-then';
 
-/** Why a flat record gives no clicks, in a word or two and whole. */
-interface Exception {
-  brief: string;
-  text: string;
-}
-
-type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
-type Told = Shots & Pick<LocalData, 'settings'>;
+export type Told = Shots & Pick<LocalData, 'settings'>;
 type Sent = Told & Pick<LocalData, 'loads'>;
-
-const DISPUTED: Exception = {
-  brief: 'doesn’t count: two phones differ',
-  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is true, press CORRECT RESULT and enter it.',
-};
-const SETTLED: Exception = {
-  brief: 'another result counts',
-  text: 'Another result of this shot counts. IMMUTABLE DOPE HISTORY tells of it.',
-};
-const CORRECTED: Exception = {
-  brief: 'corrected',
-  text: 'The result of this shot was corrected since. IMMUTABLE DOPE HISTORY tells of it.',
-};
-const OTHER_ROUNDS: Exception = {
-  brief: 'other rounds',
-  text: 'It was shot with other rounds than its load’s. IMMUTABLE DOPE HISTORY tells which.',
-};
-const PERHAPS_TWICE: Exception = {
-  brief: 'perhaps entered twice',
-  text: 'Another result may be of the same shots. Until you say on the DOPE page whether it is, both count as one group.',
-};
-const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
-
-/** The records whose results were corrected: somebody had made them their own, or took them out of Trash again. */
-function correctedRecords({ calibration, dopeRecords }: Results): string[] {
-  const known = new Map(dopeRecords.map((record) => [record.id, record]));
-  const corrections = calibration.dopeObservations.filter((result) => result.supersedesObservationId);
-  return [...new Set(corrections.map(({ shotEventId }) => shotEventId))].flatMap((shotEventId) => {
-    const ids = observationsOf(calibration, shotEventId).map(({ id }) => dopeRecordId(id));
-    const ofShot = ids.filter((id) => known.has(id));
-    const now = effectiveObservationForShot(calibration, shotEventId);
-    // A correction may stand in the record that the wrong result had.
-    return now?.rawEvidence.method === 'measured_impact'
-      ? ofShot.slice(0, -1)
-      : ofShot.filter((id) => !now?.observedCorrection || !isRecordOf(now, known.get(id)!));
-  });
-}
-
-/** By the record's id: lists of years ask for each of theirs. */
-const exceptionsIn = rememberedFor(
-  ['calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
-  (document: Results): ReadonlyMap<string, Exception> => {
-    const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
-    const sheets = turretTests(document);
-    const tried = shotEvents.filter((shot) => isTurretTest(sheets, document.calibration, shot));
-    const tests = new Set(tried.map(({ id }) => id));
-    const ofOthers = dopeObservations.filter(({ shotEventId }) =>
-      isOfOtherRounds(document.calibration, shotEventId),
-    );
-    const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
-    const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
-    const twice = openTwice(document).map(({ again }) => again.observation);
-    return new Map([
-      ...twice.map(({ id }) => [dopeRecordId(id), PERHAPS_TWICE] as const),
-      ...ofOthers.map(({ id }) => [dopeRecordId(id), OTHER_ROUNDS] as const),
-      ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
-      ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
-      ...contradictedResults(legacyEvidence).map(
-        ({ id, shotEventId }) => [dopeRecordId(id), disputed.has(shotEventId) ? DISPUTED : SETTLED] as const,
-      ),
-    ]);
-  },
-);
-
-/**
- * The flat records whose results count: what was put away, corrected or contradicted, or is still disputed, would pass for confirmed
- * elsewhere. Their shots stay here, so each takes along what its clicks were worked out for.
- */
-export function countingDope(document: Sent): StoredRecord[] {
-  const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
-  return document.dopeRecords
-    .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
-    .filter((record) => !disputed.has(shotOfRecord(document, record.id) ?? ''))
-    .map((record) => ({ ...record, ...toldOfShot(record, document) }));
-}
-
-/** Why some of them are missing in a file that leaves; empty where none is. */
-export function missingDope(document: Sent, rifle: RifleProfile, load: LoadProfile): string {
-  const disputed = disputedOf(document.calibration, { rifleId: rifle.id, loadId: load.id });
-  const [it, is] = disputed.length > 1 ? ['these shots', 'are'] : ['this shot', 'is'];
-  const texts = disputed.map(({ shot }) => disputedResultText(shot, document.settings));
-  return texts.length > 0
-    ? `${texts.join(' ')} Until you say in DOPE which is true, ${it} ${is} not in the file.`
-    : '';
-}
-
-function toldOfShot(record: StoredRecord, document: Sent): Stored {
-  const shot = knownShotOf(record, document);
-  const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const load = document.loads.find(({ id }) => id === record.loadId);
-  const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
-  // The scope goes along as it is now, with what the load misses by since.
-  const pair = rifle && load && { rifleId: rifle.id, loadId: load.id, inputs: rifle };
-  const knockedAt = pair ? beforeKnock(zeroOfLoad(document, pair)) : '';
-  const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
-  const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
-  // Whoever got this result in a file has no shot of it, and may send it on.
-  const shotThen = (formerZero || knockedAt) && (shot ?? sentShotOf(record, rifle, load));
-  return {
-    // Older releases kept weather in a record that only its shot tells from a measured one.
-    ...measuredThen(record, shot?.snapshot),
-    elevationMoa,
-    windMoa,
-    firedFor: {
-      ...membersOf(record.firedFor),
-      ...(shot && {
-        shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
-        zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
-        writtenDay: shot.snapshot.writtenDay,
-      }),
-      ...(observation && toldOfFlight({ shot, observation }, load)),
-      ...(formerZero && { formerZero }),
-      ...(ofWind && { ofWind }),
-      ...(pair &&
-        shotThen &&
-        (formerZero || shotThen.usedAt <= knockedAt) && {
-          zeroThen: zeroThenOf(document, pair, knockedAt)(shotThen) ?? undefined,
-        }),
-    },
-  };
-}
-
-/** Why another result counts in place of a flat record's, in whole sentences; undefined where its own does. */
-export function whyNotCounting(document: Results, recordId: string): string | undefined {
-  const exception = exceptionsIn(document).get(recordId);
-  return exception === TURRET_TEST ? undefined : exception?.text;
-}
 
 function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSolutionShotEvent | undefined {
   const shotEventId = shotOfRecord({ calibration }, recordId);
@@ -222,7 +77,7 @@ interface Angles {
 }
 
 /** The angles of a flat record: as its shot was dialled, by what a click is known to be now, unless somebody has edited them. */
-function anglesOf(record: Stored, document: Told): Angles {
+export function anglesOf(record: Stored, document: Told): Angles {
   const { calibration } = document;
   const { elevationMoa, windMoa, firedFor } = record;
   const resultIn = (ledger: LocalData['calibration']) => {
@@ -245,11 +100,16 @@ function sentOfWind(firedFor: unknown): OfWind | null {
 }
 
 /** With what is known by now of the scope and rounds that it was fired with. */
-const knownShotOf = ({ id }: Stored, document: Told) =>
+export const knownShotOf = ({ id }: Stored, document: Told) =>
   shotIn(asKnownNow(document, document.calibration), textOf(id));
 
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
-function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>, isKept = false): string {
+export function formerZeroOf(
+  record: Stored,
+  document: Told,
+  now: Partial<RifleProfile>,
+  isKept = false,
+): string {
   const shot = knownShotOf(record, document);
   const { zeroDistanceM, formerZero } = membersOf(record.firedFor);
   const then = shot

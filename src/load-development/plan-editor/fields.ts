@@ -35,7 +35,7 @@ import {
 } from './plan-field';
 import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
 import { depthKey, enterDepth, findStep } from './steps';
-import { printedWordsDoubt, recipeNameDoubt, sourceDoubt, titleDoubt } from './written-doubts';
+import { recipeNameDoubt, sourceDoubt, titleDoubt } from './written-doubts';
 
 const LENGTHS: Partial<Record<DevelopmentVariable, MeasuredLength>> = {
   coal_mm: 'coalMm',
@@ -70,6 +70,7 @@ function quantityField(input: QuantityInput): PlanField {
 
 export const TITLE = field('title', 'Plan title', ({ title }) => title, enterTitle, {
   ...needed('Enter a title for the plan.'),
+  ...printedBeside(),
   doubt: titleDoubt,
 });
 
@@ -133,8 +134,12 @@ const TEXT_FIELDS = RECIPE_TEXTS.map(([member, label]) =>
     label,
     ({ fixedRecipe }) => fixedRecipe[member],
     (text) => enterRecipeText(member, text),
-    // A bullet has a weight of its own.
-    member === 'projectileLot' ? printedBeside() : { doubt: recipeNameDoubt(member) },
+    {
+      // Whoever opens another tin writes its name there.
+      ...(member.endsWith('Lot') && printedBeside()),
+      // A bullet has a weight of its own.
+      ...(member !== 'projectileLot' && { doubt: recipeNameDoubt(member) }),
+    },
   ),
 );
 
@@ -175,7 +180,7 @@ const aside = (
     label,
     (state) => state[member],
     (text) => enterAside(member, text),
-    { placeholder, doubt: (words: string, plan: PlanEditorState) => printedWordsDoubt(words, plan) },
+    { placeholder, ...printedBeside() },
   );
 
 export const REASON = aside(

@@ -6,14 +6,12 @@ import type { ChargeLimits } from '../model/records/plan-types';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { asEntered, besideStart, limitsOfRecipe, lowerInPlan, plannedDoubt } from './charge-doubts';
 import type { Edit } from './inputs';
-import { printedWordsDoubt } from './written-doubts';
+import { countedInPlan, printedWordsDoubt } from './written-doubts';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface PlanField extends FormField {
   load(state: PlanEditorState): string;
   enter(text: string): Edit;
-  /** It may tell of anything, also of another rifle's rounds. */
-  isNote?: boolean;
 }
 
 export type Look = Partial<
@@ -28,6 +26,7 @@ export type Look = Partial<
     | 'fullName'
     | 'problem'
     | 'doubt'
+    | 'counted'
     | 'isNote'
   >
 >;
@@ -59,8 +58,10 @@ export const weighedOf = (limitsIn: (plan: PlanEditorState) => ChargeLimits = li
   doubt: (grains: number, plan: PlanEditorState) => plannedDoubt(grains, plan, limitsIn(plan)),
 });
 
+/** Words that are printed beside charges. */
 export const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),
+  counted: (state: PlanEditorState) => countedInPlan(state, stepOrPointId),
 });
 
 /** A published maximum, which is judged beside the start that stands there with it. */

@@ -15,6 +15,7 @@ import {
   doubtfulWords,
   getsRecipeCharge,
   hasOnlyValues,
+  isOtherMeasure,
   isSameChargeOpen,
   mayGetOther,
   openDoubts,
@@ -53,6 +54,7 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
     // A powder is called 100, and no length is one.
     if (quantity && isNoWeight(quantity.unit)) return false;
     const entered = textOf(value).trim();
+    if (isOtherMeasure(entered)) return false;
     // "Less powder" is no primer.
     if (isSold(entered) || numberNamed(entered) === 'charge') return true;
     if (quantity) return !/^\d+$/.test(quantity.canonicalDecimal);

@@ -88,6 +88,7 @@ const stepText = (
 export const stepFields = (stepId: string) => ({
   name: stepText(stepId, 'name', 'Step name', {
     ...needed('Enter a name for this step.'),
+    ...printedBeside(stepId),
     doubt: (name: string, state: PlanEditorState) => stepNameDoubt(name, state, stepId),
   }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
@@ -231,6 +232,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     label: {
       ...pointText(stepId, pointId, 'label', 'Printed label'),
       ...named('printed label'),
+      ...printedBeside(pointId),
       doubt: (_: string, state: PlanEditorState) => pointNameDoubt(state, pointId, 'label'),
     },
     value: {

@@ -8,32 +8,38 @@ import { decimal } from '../../records/charges/numbers/weights-in-words';
 import { partDoubt, powderDoubt } from '../../records/charges/words';
 import { textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
-import type { Doubt } from '../../ui/form/fields';
+import type { Counted, Doubt } from '../../ui/form/fields';
+import { countedRounds } from '../model/plans/counted-rounds';
 import { otherPowdersIn, type PowderPlan, powdersIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { publishedDoubt } from '../model/plans/printed-words';
 import type { RecipeText } from '../model/plans/recipe-parts';
-import { roundCharges } from '../model/plans/round-charge';
+import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { asEntered, type SeenPlan } from './charge-doubts';
 
 // What is written in a plan and reads like another charge or powder than its rounds have.
 
-/**
- * What is written of a plan, of a ladder or of its points is printed beside their charges. The words of other steps are asked about
- * with all that stands there.
- */
+/** The rounds beside whose charges it is printed what is written of a plan, of a ladder or of a point. */
+const roundsBeside = (plan: PowderPlan, stepOrPointId?: string): RoundCharge[] =>
+  plan.steps.flatMap((step) =>
+    roundCharges(plan, step).filter(
+      ({ point }) => !stepOrPointId || [step.id, point.id].includes(stepOrPointId),
+    ),
+  );
+
+/** What these count as, whatever is written there. */
+export const countedInPlan = (plan: PowderPlan, stepOrPointId?: string): Counted | undefined =>
+  countedRounds(roundsBeside(plan, stepOrPointId), '', 'These rounds count');
+
+/** What there is to ask of such words. Those of other steps than ladders are asked about with all that stands there. */
 export function printedWordsDoubt(
   words: string,
   plan: PowderPlan & Pick<SeenPlan, 'everPlanned'>,
   stepOrPointId?: string,
 ): Doubt | undefined {
-  const rounds = plan.steps.flatMap((step) =>
-    roundCharges(plan, step).filter(
-      ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
-    ),
-  );
+  const rounds = roundsBeside(plan, stepOrPointId).filter(({ by }) => !stepOrPointId || by !== 'recipe');
   // Of its own powder, the question itself knows that the number in its name is no charge.
   return publishedDoubt(withoutNumbersOf(plan.everPlanned ?? [], words), rounds);
 }

@@ -169,9 +169,11 @@ const CYCLE_LINES: readonly [member: keyof CycleDraft, label: string, options?: 
   ['notes', 'Cycle note'],
 ];
 
+export const cycleKey = (resultId: string, member: keyof CycleDraft): string => `cycle.${resultId}.${member}`;
+
 export const cycleFields = (resultId: string): EditorField[] =>
   CYCLE_LINES.map(([member, label, options]) => ({
-    key: `cycle.${resultId}.${member}`,
+    key: cycleKey(resultId, member),
     label,
     options,
     read: (typed) => typed,

@@ -2,7 +2,9 @@ import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { withConfirmed } from '../../records/called-right';
+import { toldAside } from '../../records/charges/counted-as';
 import { keepQuestion } from '../../records/charges/written-charges';
+import { countedRounds } from '../model/plans/counted-rounds';
 import { publishedDoubt } from '../model/plans/printed-words';
 import { roundsAt } from '../model/plans/round-charge';
 import { roundsAsHeld } from '../model/runs/held-charge';
@@ -40,8 +42,8 @@ export function useIsStoodBy() {
 }
 
 /**
- * Whoever loads the rounds of the open step may go by what is written beside them. Each save asks about that by itself. `doubtOn` tells
- * beside a field what it will ask; `mayKeep` asks earlier, where something is done with the words before they are saved.
+ * Whoever loads the rounds of the open step may go by what is written beside them. Each save asks about that by itself. `toldBeside` gives a
+ * field what it will ask, and what the rounds count as; `mayKeep` asks earlier, where something is done with the words before they are saved.
  */
 export function useWrittenWords() {
   const isStoodBy = useIsStoodBy();
@@ -52,7 +54,10 @@ export function useWrittenWords() {
   const doubtAt = (words: string, testPointId?: string) =>
     publishedDoubt(words, roundsAt(powder.rounds, testPointId));
   return {
-    doubtOn: (words: string, testPointId?: string) => doubtAt(words, testPointId)?.message,
+    toldBeside: (words: string, testPointId?: string) => ({
+      error: doubtAt(words, testPointId)?.message,
+      counted: toldAside(countedRounds(roundsAt(powder.rounds, testPointId))),
+    }),
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
       const question = notedQuestion(placed, powder);
@@ -79,3 +84,5 @@ export function useWrittenWords() {
     },
   };
 }
+
+export type ToldBeside = ReturnType<typeof useWrittenWords>['toldBeside'];

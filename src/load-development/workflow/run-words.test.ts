@@ -4,12 +4,12 @@ import { roundCharges } from '../model/plans/round-charge';
 import { bulletOf } from '../model/plans/workspace';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
-import { batchField, type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
+import { batchField, batchKey, type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
 import { pointFields, RUN_DETAILS, type RunField } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { askedOfNote, countedBesideNotes, runWordsDoubt } from './run-words';
+import { askedOfNote, countedBesideWords, runWordsDoubt } from './run-words';
 
 test('whoever writes what the scale has shown can say that these rounds held it, and isn’t asked once more', async () => {
   const phone = await phoneWithRun();
@@ -73,7 +73,7 @@ test('notes on all boxes stand beside what these count as, for as long as that i
       }),
     );
     const opened = openedContent({ ...run, results }, [], null);
-    return countedBesideNotes(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
+    return countedBesideWords(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
   };
   expect(counted(0)).toMatchObject({
     message: expect.stringMatching(/^These boxes count as 41\.5 gr to .* 42\.5 gr is the most/),
@@ -133,6 +133,13 @@ test('what is noted at a box is asked about before anybody confirms it', async (
     answers: [{ label: 'THEY HOLD 42.9 GR' }, { label: 'SOME HOLD 42.9 GR' }, {}],
   });
   expect(askedOf('weighs 41.5 gr')).toBeUndefined();
+  // Whoever opens another jar writes its name, perhaps in short, where the lot is asked for.
+  const opened = openedContent(at.run, batches, null);
+  const counted = (['notes', 'powderLot', 'actualRoundsLoaded'] as const).map(
+    (each) =>
+      countedBesideWords(roundCharges(at.revision, at.step!), opened, batchKey(box.id, each))?.pointIds,
+  );
+  expect(counted).toEqual([[box.testPointId], [box.testPointId], undefined]);
 });
 
 // 41.5 gr are planned: that they hold another charge is what the field is for.

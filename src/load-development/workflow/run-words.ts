@@ -1,10 +1,11 @@
 import { openSlip } from '../../records/charges/charge-slips';
-import { countedText } from '../../records/charges/counted-as';
+import { toldAside } from '../../records/charges/counted-as';
 import { answersInto, type HeldFields, orSay } from '../../records/charges/held-instead';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { countedRounds } from '../model/plans/counted-rounds';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
-import { chargesText, heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
+import { type RoundCharge, roundsAt } from '../model/plans/round-charge';
 import { bulletName, bulletOf } from '../model/plans/workspace';
 import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
@@ -12,7 +13,7 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { roundsAsHeld } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { type RunContent, withEntries } from '../run-editor/draft';
-import { batchKey, ofRun } from '../run-editor/fields';
+import { batchKey, cycleKey, ofRun } from '../run-editor/fields';
 import { haveRounds } from '../run-editor/points';
 import { isAtPoint, pointFields, pointKey, RUN_DETAILS } from '../run-editor/run-fields';
 import { type AskedOfRounds, askedBeside, knownBeside } from './kept-words';
@@ -69,48 +70,37 @@ export function runWordsDoubt(
   return own && others.length === 0 ? orSay(doubt, ...answersInto(heldFields(own), held)) : undefined;
 }
 
-/** The test points whose rounds notes are about, as far as there are any; undefined of any other field. */
-function pointsOfNotes(content: RunContent, key: string): readonly string[] | undefined {
-  const { run, batches } = content;
-  const box = batches.find(({ id }) => key === batchKey(id, 'notes'));
+const boxAt = ({ batches }: RunContent, key: string) =>
+  batches.find(({ id }) => [batchKey(id, 'notes'), batchKey(id, 'powderLot')].includes(key));
+
+/** The test points of whose rounds the words in this field may tell, as far as there are any; undefined of what tells nothing of rounds. */
+function pointsOfWords(content: RunContent, key: string): readonly string[] | undefined {
+  const { run } = content;
+  const box = boxAt(content, key);
   if (box) return [box.testPointId];
-  const isOfRun = key === RUN_DETAILS.notes.key;
-  const noted = run.results.filter(({ id }) => isOfRun || key === pointKey(id, 'notes'));
-  const made = noted.filter((result) => haveRounds(content, result));
+  const isOfRun = [RUN_DETAILS.label, RUN_DETAILS.notes].some((field) => field.key === key);
+  const told = run.results.filter(
+    ({ id }) => isOfRun || [pointKey(id, 'notes'), cycleKey(id, 'notes')].includes(key),
+  );
+  const made = told.filter((result) => haveRounds(content, result));
   return made.length > 0 ? made.map(({ testPointId }) => testPointId) : undefined;
 }
 
-/** What rounds count as, whatever the notes in this field say of them, and which these are. `bullet`: where all of them have the same. */
-export function countedBesideNotes(
+/** What rounds count as, whatever the words in this field say of them, and which these are. `bullet`: where all of them have the same. */
+export function countedBesideWords(
   planned: readonly RoundCharge[],
   content: RunContent,
   key: string,
   bullet = '',
 ) {
-  const pointIds = pointsOfNotes(content, key);
+  const pointIds = pointsOfWords(content, key);
   if (!pointIds) return undefined;
-  const rounds = roundsAsHeld(planned, withEntries(content).results).filter(
-    (round) => pointIds.includes(round.point.id) && unloadedText(round) === '',
+  const counted = countedRounds(
+    roundsAsHeld(planned, withEntries(content).results).filter(({ point }) => pointIds.includes(point.id)),
+    bullet,
   );
-  // Of several boxes, the one tells what may be added to which the least is left.
-  const [nearest] = rounds
-    .flatMap(({ mayHold, powder, limits: { publishedMaxCharge: maximum } }) =>
-      mayHold ? { powder, grains: grainsOf(mayHold), most: maximum ? grainsOf(maximum) : undefined } : [],
-    )
-    .sort((one, other) => leftOf(one) - leftOf(other));
-  if (!nearest) return undefined;
-  const [round, ...others] = rounds;
-  const haveSeveral = rounds.some(({ powder }) => powder !== nearest.powder);
-  const told =
-    others.length > 0
-      ? {
-          who: 'These boxes count',
-          charge: chargesText(rounds),
-          powder: '',
-          mostOf: haveSeveral ? nearest.powder : '',
-        }
-      : { charge: heldText(round!) };
-  return { ...countedText({ ...nearest, ...told, bullet }), pointIds };
+  const told = boxAt(content, key) ? counted : toldAside(counted);
+  return told && { ...told, pointIds };
 }
 
 /** The bullet in all rounds of a step; empty where they may have several. */
@@ -119,9 +109,6 @@ export function bulletOfAll(step: DevelopmentStep, { projectile }: RifleProjecti
   const mayDiffer = step.testPoints.some((point) => mayBeOtherBullet(step, point, own));
   return mayDiffer ? '' : bulletName(projectile);
 }
-
-const leftOf = ({ grains, most = Number.POSITIVE_INFINITY }: { grains: number; most?: number }): number =>
-  most - grains;
 
 /** Where a run keeps what the rounds of a test point really hold. */
 function heldFields({ id }: Pick<DevelopmentPointResult, 'id'>): HeldFields {

@@ -1,17 +1,17 @@
 import { weighed } from '../../shared/units';
 import type { Counted } from '../../ui/form/fields';
 import { bulletWithWeight } from '../parts/bullet-names';
+import { mayTellOfPowder } from './about-powder';
 import { answersInto, type HeldFields } from './held-instead';
 import { greaterOf, type HeldGrains, NOT_KNOWN } from './held-rounds';
-import { type KnownBesideWords, mostFor } from './words';
+import { type KnownBesideWords, mostFor, NEAR_MOST } from './words';
 
-// No rule understands all that is written of rounds. So beneath it stands what they count as, and the most that is published for that: whoever
-// writes that they hold more has then been told, in whatever language.
+// No rule understands all that is written of rounds, or of a load. So beneath it stands what they count as, and the most that is published for
+// that: whoever writes that they hold more has then been told, in whatever language.
 
 export const SOMETHING_ELSE = 'THEY HOLD SOMETHING ELSE';
 
-/** What people write of as “a bit more” is too much within this share of the maximum; the second one is some tenths of a grain. */
-const NEAR = 0.97;
+/** Some tenths of a grain more are too much then. */
 const CLOSE = 0.99;
 
 interface CountedRounds {
@@ -37,14 +37,25 @@ function publishedText({ most, mostOf, isPerhaps }: CountedRounds): string {
     : `${weighed(most)} is the most that is published${mostOf ? ` for ${mostOf}` : ''}.`;
 }
 
+/** Beneath words on shots, sessions or tools it only stands where these may be about powder. */
+export const toldAside = (counted: Counted | undefined): Counted | undefined =>
+  counted && { ...counted, isAside: true };
+
 /** What is told beneath the words, and how much it stands out: the more, the less may be added to such a charge. */
-export function countedText(rounds: CountedRounds): Pick<Counted, 'message' | 'stress'> {
+export function countedText(rounds: CountedRounds): Counted {
   const { who = 'These rounds count', charge, powder, bullet, grains, most } = rounds;
+  if (grains === 0) {
+    return {
+      isAbout: mayTellOfPowder,
+      message: `What is written here counts as no charge. ${publishedText({ mostOf: powder, ...rounds })}`,
+    };
+  }
   const held = [charge, powder, bullet && `behind ${bullet}`].filter(Boolean).join(' ');
   const share = most ? grains / most : 0;
   return {
+    isAbout: mayTellOfPowder,
     message: `${who} as ${held}, whatever is written here. ${publishedText(rounds)}`,
-    ...(share >= NEAR && { stress: share >= CLOSE ? 'strong' : 'clear' }),
+    ...(share >= NEAR_MOST && { stress: share >= CLOSE ? 'strong' : 'clear' }),
   };
 }
 
@@ -61,9 +72,15 @@ export const countedBeside = (
     ...rounds,
   });
 
+/** What a load counts as. Its charge has a field of its own beside these words. Undefined where there is nothing to tell yet. */
+export const loadCountedAs = (known: KnownBesideWords, who = 'This load counts'): Counted | undefined =>
+  known.ofLoad > 0 || mostFor(known)
+    ? countedBeside(known, { who, charge: weighed(known.ofLoad), grains: known.ofLoad })
+    : undefined;
+
 /**
- * What rounds count as, with the same answers as where the words themselves are asked about. Undefined where nobody has said it, or nobody
- * knows.
+ * What rounds count as, with the same answers as where the words themselves are asked about. Undefined where nobody knows it, or there is nothing
+ * to tell.
  */
 export function countedAs(
   fields: HeldFields,
@@ -72,11 +89,16 @@ export function countedAs(
   ...ofSome: readonly (HeldGrains | null | undefined)[]
 ): Counted | undefined {
   const most = greaterOf(ofAll, ...ofSome);
-  if (most === 0 || ofSome.includes(NOT_KNOWN)) return undefined;
+  if (ofSome.includes(NOT_KNOWN) || (most === 0 && !mostFor(known))) return undefined;
   const upTo = ofSome.some((held) => held && held !== ofAll) ? 'up to ' : '';
+  const who = fields.whoHold && 'This round counts';
+  const counted = countedBeside(known, { who, charge: `${upTo}${weighed(most)}`, grains: most });
+  if (most === 0) return counted;
   return {
-    ...countedBeside(known, { charge: `${upTo}${weighed(most)}`, grains: most }),
-    unlike: SOMETHING_ELSE,
-    answers: answersInto(fields),
+    ...counted,
+    otherwise: {
+      label: fields.whoHold ? `${fields.whoHold} SOMETHING ELSE` : SOMETHING_ELSE,
+      answers: answersInto(fields),
+    },
   };
 }

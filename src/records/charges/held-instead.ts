@@ -6,6 +6,7 @@ import { type HeldAnswer, heldAnswers, knownGrains, NOT_KNOWN, type PerhapsHeld 
 import { isAboveMaximum } from './known-charge';
 import { hotterRoundsIn } from './named-rounds';
 import { powderKinship } from './names/powder-names';
+import { canHaveMaximum } from './published/entered-maximum';
 import {
   aboveDoubt,
   bulletByWords,
@@ -70,6 +71,8 @@ export interface HeldFields {
   unknown?: FormField;
   /** "IT HOLDS", of a single round. */
   whoHold?: string;
+  /** Where a maximum is entered that is only noted. */
+  maximum?: FormField;
 }
 
 /** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
@@ -87,13 +90,14 @@ export function answersInto(fields: HeldFields, perhaps?: PerhapsHeld): KeptAnsw
   });
 }
 
-/** A maximum that is only noted is entered beside the charge. */
-const withWayToMaximum = (doubt: Doubt | undefined, charge: FormField | undefined): Doubt | undefined =>
-  charge && doubt?.kept === KEEP_NOTE
-    ? {
-        ...doubt,
-        answers: [{ label: 'GO TO THE PUBLISHED MAXIMUM', keeps: [], into: [{ field: charge }] }],
-      }
+/** Nothing leads there before its powder and bullet have their names. */
+const withWayToMaximum = (
+  doubt: Doubt | undefined,
+  { of }: KnownBesideWords,
+  maximum: FormField | undefined,
+): Doubt | undefined =>
+  maximum && doubt?.kept === KEEP_NOTE && of && canHaveMaximum(of.recipe)
+    ? { ...doubt, answers: [{ label: 'ENTER THAT MAXIMUM', keeps: [], into: [{ field: maximum }] }] }
     : doubt;
 
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
@@ -102,7 +106,7 @@ export const orHeld =
   (typed, known) => {
     const doubt = (known.isFound ? doubtBesideHeld : judge)(typed, known);
     const said = doubt && heldByWords(typed, known, doubt);
-    if (!said) return withWayToMaximum(doubt, fields.charge);
+    if (!said) return withWayToMaximum(doubt, known, fields.maximum);
     // "2 % heavier" would be read as more than that, too.
     const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
     const answers = answersInto(fields, said).map((answer) => {
@@ -114,12 +118,12 @@ export const orHeld =
 
 /** What is written of a load may be the charge that it should have. Nobody is offered more there than is published. */
 export const orCharge =
-  (judge: typeof notesDoubt, charge: FormField): typeof notesDoubt =>
+  (judge: typeof notesDoubt, charge: FormField, maximum?: FormField): typeof notesDoubt =>
   (typed, known) => {
     const doubt = judge(typed, known);
     const grains = doubt && knownGrains(heldByWords(typed, known, doubt)?.heldGrains);
     if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity))
-      return withWayToMaximum(doubt, charge);
+      return withWayToMaximum(doubt, known, maximum);
     return orSay(doubt, {
       label: `THE CHARGE IS ${weighed(grains).toUpperCase()}`,
       keeps: [],

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mayTellOfPowder } from './about-powder';
 import { notesDoubt } from './words';
 
 // What loaders write beside their rounds, in the languages that are read here. Whoever adds a word to a table sees here what else it asks about.
@@ -604,6 +605,9 @@ test('ordinary notes raise no question, but for a few that may be read in two wa
     'checked every fifth, never off by more than 0.1 gr',
     'more than 0.1 gr off was thrown back',
   ]));
+
+test('notes that tell of more powder stand beside what the rounds count as, wherever they are written', () =>
+  expect(TELLING.filter((notes) => !mayTellOfPowder(notes))).toEqual([]));
 
 test('notes that tell of more powder are asked about, unless a comma parts them from their number', () =>
   expect(TELLING.filter((notes) => !isAsked(notes))).toEqual(['added a bit, about 0.8']));

@@ -160,6 +160,25 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   expect(notesDoubt(words, KNOWN)?.message ?? null).toEqual(told(inNotes));
 });
 
+test.each([
+  ['F32C46', null],
+  ['UNDATED-F32C46', null],
+  ['half of them from UNDATED-TAKE44', null],
+  ['20270101-ABC44G', null],
+  ['lot-2A44, lot-2a44, f32c44 and 44AF31', null],
+  ['Confirmed target-photo evidence target-evidence-mk1x9q2a-w1x44g.', null],
+  ['20X44', '44'],
+  ['40TO44', '44'],
+  ['20 x44', '44'],
+  ['10à44, 43to44', '44'],
+  ['MAX44GR', '44GR'],
+  ['LOAD44', '44'],
+])('a code of letters and digits is no charge, whoever made it: “%s”', (words, asked) =>
+  expect(notesDoubt(words, KNOWN)?.message ?? null).toEqual(
+    asked && expect.stringContaining(`“${asked}” is written here`),
+  ),
+);
+
 const AT_MAXIMUM = { ...KNOWN, ofLoad: 42.5 };
 
 test.each([
@@ -255,6 +274,17 @@ test.each([
   'over the limit',
 ])('more powder that is told in words is asked about: “%s”', (notes) =>
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toMatch(/which may mean/),
+);
+
+test.each([
+  ['a bit more powder', 41, false],
+  ['a bit more powder', 41.5, true],
+  ['n bietjie meer kruit', 41, false],
+  ['more powder', 41, true],
+  ['mycket mer krut', 41, true],
+  ['a bit over the book', 41, true],
+])('a little more is asked about where that may be too much: “%s” beside %s gr', (notes, ofLoad, isAsked) =>
+  expect(notesDoubt(notes, { ...KNOWN, ofLoad }) !== undefined).toBe(isAsked),
 );
 
 test.each([

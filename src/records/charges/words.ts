@@ -38,6 +38,9 @@ export type Maximum = Pick<Published, 'mostGrains'> &
     ofRounds?: string;
   };
 
+/** What people write of as “a bit more” is too much from this share of the maximum on. */
+export const NEAR_MOST = 0.97;
+
 /** What words are held to. */
 export interface KnownBesideWords
   extends Pick<
@@ -226,7 +229,8 @@ function readAbove(written: string, most: Maximum, known: KnownBesideWords): Rea
   // What repeats the rounds' own charge is said of that.
   if (sure && isSameCharge(sure.grains, known.ofLoad)) return undefined;
   if (sure) return { told: writtenHere(asWritten(sure.shown, words), most.mostGrains), grains: sure.grains };
-  const told = known.onlyWithUnit ? undefined : moreWithoutNumber(words);
+  const hasRoom = known.ofLoad > 0 && known.ofLoad < NEAR_MOST * most.mostGrains;
+  const told = known.onlyWithUnit ? undefined : moreWithoutNumber(words, hasRoom);
   return told ? { told: `“${told}” is written here, which may mean more powder` } : undefined;
 }
 
@@ -292,7 +296,7 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
   const shown = lowerMaximumIn(words, most, known.ofLoad || (known.powder ? most : 0));
   return shown
     ? {
-        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load.`,
+        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load that names its powder and bullet.`,
         kept: KEEP_NOTE,
       }
     : undefined;

@@ -3,11 +3,12 @@ import type { LocalData } from '../../document/local-data';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import type { Doubt, FormField } from '../../ui/form/fields';
+import type { Counted, Doubt, FormField } from '../../ui/form/fields';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
+import { loadCountedAs, toldAside } from './counted-as';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
@@ -236,6 +237,16 @@ export const writtenValueDoubt = (
   );
 };
 
+/** What stands beside words that are about one load. A die is set to no charge: only notes on that may tell of one. */
+export const countedAbout = (
+  { load, isSetting, thrownGrains }: Subject,
+  maxima: Known,
+  { multiline }: Pick<FormField, 'multiline'>,
+): Counted | undefined =>
+  load && (multiline || !isSetting || thrownGrains)
+    ? toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'))
+    : undefined;
+
 type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;
 
 /** A text in which somebody may write a charge. */
@@ -245,6 +256,7 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
 ): Line => ({
   ...line,
   doubt: (text: string, seen: SeenWords) => seen.about && judge(text, seen, seen.about, seen.maxima),
+  counted: (seen: SeenWords) => seen.about && countedAbout(seen.about, seen.maxima, line),
 });
 
 /** Words, and why they look as if they gave another charge. */

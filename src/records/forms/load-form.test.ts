@@ -118,6 +118,28 @@ test('a charge is judged anew beside another powder', () => {
   expect(told('N135')).toMatch(/^41\.9 gr exceeds the published maximum of 40 gr/);
 });
 
+test('what a load counts as stands beside all that may be written of it, and the limit also before it has a charge', () => {
+  const stored = { ...savedLoad({ powder: 'N 150', bullet: 'Karoo', weight: '140' }), id: 'l1' };
+  const document = {
+    ...{ rifles, loads: [stored], components: [] },
+    publishedCharges: [{ ...stored, planId: 'p1', plan: 'Ladder', mostGrains: 42 }],
+  } as unknown as LocalData;
+  const told = (charge: string) => {
+    const draft = { form: { ...loadFormOf(stored), charge }, recordId: 'l1' };
+    const beside = loadSaving.judgedBeside?.(draft, document);
+    return fieldsIn(LOAD_LINES).flatMap(({ key, counted }) => {
+      const message = counted?.(beside)?.message;
+      return message ? [[key, message]] : [];
+    });
+  };
+  const most = '42 gr is the most that is published';
+  const counted = `This load counts as 41.2 gr N 150 behind 140 gr Karoo, whatever is written here. ${most}.`;
+  const without = `What is written here counts as no charge. ${most} for N 150.`;
+  expect([told('41.2'), told('')]).toEqual(
+    [counted, without].map((message) => ['name', 'notes'].map((key) => [key, message])),
+  );
+});
+
 test('a load that was begun like another one asks about all that is left of that one’s bullet', () => {
   const like = { ...savedLoad({ bullet: 'Karoo', weight: '140', length: '1.35', bc: '0.311' }), id: 'l1' };
   const next = { ...likeLoad(emptyLoadForm(rifles[0]), like), bullet: 'Fielding', weight: '142' };

@@ -5,6 +5,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { asksWhichPowder, enteredChargeDoubt, orNobodyKnows } from '../charges/charge-doubts';
+import { loadCountedAs } from '../charges/counted-as';
 import { earlierRounds } from '../charges/earlier-rounds';
 import { orCharge } from '../charges/held-instead';
 import { jarDoubt } from '../charges/jar-doubt';
@@ -12,6 +13,7 @@ import { besideBullets, type KnownCharge, type Recipe } from '../charges/known-c
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
 import { otherPrimerDoubt } from '../charges/other-primer';
+import { PUBLISHED_MAXIMUM } from '../charges/published/entered-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
@@ -59,18 +61,24 @@ import { linesOf, measure, NOTES_LOOK } from './record-lines';
 const CHARGE = measure('charge', 'Charge', 'gr');
 
 /** Words are read beside the charge that stands there now. */
+const besideWords = (form: SeenLoad): KnownCharge => ({
+  ...knownWhileTyped(form),
+  ofLoad: readTypedNumber(form.charge) ?? 0,
+});
+
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    orCharge(judge, CHARGE)(words, {
-      ...knownWhileTyped(form),
-      ofLoad: readTypedNumber(form.charge) ?? 0,
-    });
+    orCharge(judge, CHARGE, PUBLISHED_MAXIMUM)(words, besideWords(form));
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,
   doubt: besideCharge(notesDoubt),
+  counted: (form: SeenLoad) => loadCountedAs(besideWords(form)),
 }));
+
+/** What it is made of, by which the load is told everywhere. */
+const partText: typeof text = (...told) => ({ ...text(...told), counted: undefined });
 
 export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
@@ -190,7 +198,7 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   label: string,
   doubt: typeof partDoubt,
 ) => ({
-  ...text(kind, label),
+  ...partText(kind, label),
   doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
@@ -216,7 +224,7 @@ const PRIMER = partLine('primer', 'Primer', partDoubt);
 
 const RECIPE_LINES = [
   {
-    ...text('bullet', 'Bullet'),
+    ...partText('bullet', 'Bullet'),
     doubt: (bullet: string, form: SeenLoad) =>
       bulletDoubt(bullet, enteredValues(form)) ??
       bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id) ??

@@ -77,10 +77,9 @@ function newsOfPair(
 /** An earlier copy goes on with what its sender knew of the zero then: the scope may have been turned since. */
 function newsOfZero({ zeroings }: LocalData, copyId: string, own: RifleProfile): string[] {
   if (!isImported(own)) return [];
-  const [now, then] = [copyId, own.id].map((id) => {
-    const { text, missingRad } = zeroings.find(({ rifleId }) => rifleId === id)?.sent ?? {};
-    return { text, missingRad };
-  });
+  const [now, then] = [copyId, own.id].map(
+    (id) => zeroings.find(({ rifleId }) => rifleId === id)?.sent?.missingRad,
+  );
   return isSameContent(now, then) ? [] : ['Where it hits at its zero: other than in your copy.'];
 }
 

@@ -13,6 +13,8 @@ import { powderQuestion } from '../charges/names/powder-question';
 import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
 import { velocityGap } from '../velocity/measured-velocity';
+import { openVelocity } from '../velocity/open-velocity';
+import { muzzleVelocityProvenance } from '../velocity/provenance';
 import type { VelocityGap } from '../velocity/session-beside-load';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
 import { ownBesideCopy } from './own-beside-copy';
@@ -304,6 +306,28 @@ describe('on the way out and in', () => {
     expect(ownBesideCopy(own, back).isSame).toBe(true);
   });
 
+  test('a velocity that its sender keeps beside what they have measured holds in the copy, and isn’t called measured', () => {
+    const sender = senderDocuments().latest();
+    const load = { ...sender.loads[0]!, muzzleVelocityFps: 2750 };
+    const session = {
+      id: 'session-1',
+      loadId: load.id,
+      meanFps: 2690,
+      createdAt: '2099-01-01T08:00:00.000Z',
+    };
+    const measured = { ...sender, loads: [load], chronographSessions: [session] } as LocalData;
+    const kept = withConfirmed(openVelocity(load, measured)!.answers)(measured);
+    const toldOf = (own: LocalData) => {
+      const copy = personalProfileCopy(JSON.stringify(personalProfileExport(own))).addTo(
+        memoryDocuments().latest(),
+      );
+      const { badge } = muzzleVelocityProvenance(copy.loads[0]!, copy, copy.rifles[0], undefined);
+      return [velocityGap(copy.loads[0]!, copy, copy.rifles[0]), badge];
+    };
+    expect(toldOf(measured)).toEqual(['never measured', 'USER ENTERED · EDITABLE']);
+    expect(toldOf(kept)).toEqual([undefined, 'SETTLED BY ITS SENDER']);
+  });
+
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {
     const { shown, sent, phone: _, ...ports } = phone();
     const sender = senderDocuments();
@@ -578,13 +602,15 @@ describe('on the way out and in', () => {
     const { rifles, activeRifleId } = documents.latest();
     expect([rifles.at(-1)?.name, activeRifleId]).toEqual([name.replace(')', ' 2)'), active]);
 
-    // Nobody gets twice what they have, unless they ask for it.
-    content = JSON.stringify(back);
-    await importPersonalProfile(ports);
-    expect(shown.at(-1)?.message).toContain(
-      'The copy says the same as your “My 6.5 Creedmoor (imported)” and “140 (imported)”.',
-    );
-    expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
+    // Nobody gets twice what they have, unless they ask for it. A hit at the zero is told with another day each time.
+    for (const zero of [undefined, { text: '140 hit on 1 May 2026, at 100 m.', round: {} }]) {
+      content = JSON.stringify({ ...back, zero });
+      await importPersonalProfile(ports);
+      expect(shown.at(-1)?.message).toContain(
+        'The copy says the same as your “My 6.5 Creedmoor (imported)” and “140 (imported)”.',
+      );
+      expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
+    }
 
     // Its sender has zeroed the scope otherwise since: the copy that is here doesn’t hear of that.
     const zero = { text: 'On 1 May, 0 clicks hit 4 cm low.', missingRad: { elevation: 0.0004, wind: 0 } };

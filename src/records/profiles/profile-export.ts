@@ -46,7 +46,7 @@ export interface PersonalProfileExport {
 }
 
 /**
- * With whether its velocity was measured, and how warm it was then: the stored temperature may be that of a former velocity, or stand with
+ * With whether anything speaks against its velocity, and how warm it was when that was measured: the stored temperature may be that of a former velocity, or stand with
  * the session. The shots themselves stay here.
  */
 function withVelocityTold(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
@@ -175,9 +175,7 @@ export function personalProfileExport(
       wrongRecipes: undefined,
       verifiedAt: undefined,
     },
-    dope: countingDope(document)
-      .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)
-      .map(withoutFieldTimes),
+    dope: countingDope(document, rifle, load).map(withoutFieldTimes),
     // What their owner called them before says nothing of what others call so.
     components: document.components
       .filter(({ id }) => componentIds.has(id))

@@ -17,17 +17,27 @@ export interface ToldOfProfile {
   velocityAtC(document: LocalData, load: LoadProfile): number | null | undefined;
   /** What is known of the load where the rifle is zeroed. */
   zeroToSend(document: LocalData, rifle: RifleProfile, load: LoadProfile): ZeroOfFile | undefined;
-  /** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
-  countingDope(document: LocalData): readonly StoredRecord[];
+  /** The load’s DOPE records whose results count: whoever gets the others would take them for confirmed. */
+  countingDope(document: LocalData, rifle: RifleProfile, load: LoadProfile): readonly StoredRecord[];
   /** Which results its sender has to settle before they are among those; empty for none. */
   missingDope(document: LocalData, rifle: RifleProfile, load: LoadProfile): string;
 }
+
+/** What stands there of both, and wasn’t put away. */
+export const dopeOf = (
+  { dopeRecords }: Pick<LocalData, 'dopeRecords'>,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): StoredRecord[] =>
+  dopeRecords.filter(
+    (record) => record.rifleId === rifle.id && record.loadId === load.id && isPersonalItemVisible(record),
+  );
 
 export const NOTHING_TOLD: ToldOfProfile = {
   calibratedBcG7: () => null,
   calibrationDoubt: () => '',
   velocityAtC: () => null,
   zeroToSend: () => undefined,
-  countingDope: ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible),
+  countingDope: dopeOf,
   missingDope: () => '',
 };

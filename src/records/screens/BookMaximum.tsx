@@ -1,7 +1,8 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { weighed } from '../../shared/units';
 import { Button } from '../../ui/Button';
+import { useFormState } from '../../ui/form/Form';
 import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
@@ -20,6 +21,7 @@ import {
   impossibleMaximum,
   maximumIsFor,
   maximumOfBook,
+  PUBLISHED_MAXIMUM,
 } from '../charges/published/entered-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 
@@ -34,7 +36,13 @@ export interface BookMaximumProps extends MaximumPorts, Pick<TypedMaximum, 'roun
 export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaximumProps) {
   const [isOpen, setOpen] = useState(false);
   const lastEntered = useRef<EnteredHere>(undefined);
-  if (!canHaveMaximum(rounds)) return null;
+  const { guide } = useFormState();
+  const isNamed = canHaveMaximum(rounds);
+  useEffect(
+    () => (isNamed ? guide.place(PUBLISHED_MAXIMUM.key, () => setOpen(true)) : undefined),
+    [guide, isNamed],
+  );
+  if (!isNamed) return null;
   const entered = () => enteredMaximum(rounds, published);
   const before = isOfOther ? entered()?.mostGrains : maximumOfBook(rounds, published);
   return (

@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import type { FormState } from '../../ui/form/Form';
+import type { FormState } from '../../ui/form/form-state';
 import { textStyles } from '../../ui/styles/text';
 
 /** Says what the stars beside the labels stand for, while there are any. */

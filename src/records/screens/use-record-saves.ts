@@ -3,7 +3,7 @@ import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
 import { membersOf, textOf } from '../../shared/stored-values';
-import type { FormState } from '../../ui/form/Form';
+import type { FormState } from '../../ui/form/form-state';
 import { withCalledRight, withConfirmed } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';

@@ -13,7 +13,7 @@ import { type Barrelled, hadThisBarrel, mayBeBefore } from '../rifle/barrel';
 import type { ChronographSession } from './chronograph-session';
 import { isKept, keptBeside } from './kept-velocity';
 import { isOtherVelocity } from './other-velocity';
-import { type DevelopedVelocity, isMeasuredBySender, takenVelocityOf } from './retold-velocities';
+import { type DevelopedVelocity, isSettledBySender, takenVelocityOf } from './retold-velocities';
 import {
   ANOTHER_BARREL,
   type Change,
@@ -111,7 +111,7 @@ export function takenFromDevelopment(
 
 /** Whoever says how warm it was then has measured it, too. */
 const isMeasuredByRecord = (load: MeasuredLoad): boolean =>
-  (isMeasuredBySender(load) || temperatureOfVelocity(load) !== null) && !roundOfVelocity(load);
+  (isSettledBySender(load) || temperatureOfVelocity(load) !== null) && !roundOfVelocity(load);
 
 /** The rounds that gave a load its velocity may since have gone to the one that they were shot with. */
 function isOfOtherLoad(load: MeasuredLoad, sessions: Sessions): boolean {

@@ -14,7 +14,7 @@ import {
   type ToldOfVelocities,
   takenFromDevelopment,
 } from './measured-velocity';
-import { type DevelopedVelocity, isMeasuredBySender, takenVelocityOf } from './retold-velocities';
+import { type DevelopedVelocity, isSettledBySender, takenVelocityOf } from './retold-velocities';
 import {
   changeSince,
   isCorrectedSince,
@@ -100,10 +100,10 @@ export function muzzleVelocityProvenance(
     };
   }
   const change = openOf(load, sessions, rifle, developed);
-  if (!change && isMeasuredBySender(load)) {
+  if (!change && isSettledBySender(load)) {
     return {
-      badge: 'MEASURED BY ITS SENDER',
-      detail: 'Whoever sent this load had measured it with the rifle that came along.',
+      badge: 'SETTLED BY ITS SENDER',
+      detail: 'Whoever sent this load had measured this velocity, or has said that it holds.',
     };
   }
   const open = change ?? NEVER_MEASURED;

@@ -12,8 +12,8 @@ export const takenVelocityOf = ({
   | VelocityOfShots
   | undefined => (velocityOfShots?.fps === muzzleVelocityFps ? velocityOfShots : undefined);
 
-/** Whoever gets a load in a file gets none of the shots that measured it, only the word that they did. */
-export const isMeasuredBySender = (load: Parameters<typeof takenVelocityOf>[0]): boolean => {
+/** Whoever gets a load in a file gets none of the shots that measured it, only the word that nothing speaks against it. */
+export const isSettledBySender = (load: Parameters<typeof takenVelocityOf>[0]): boolean => {
   const taken = takenVelocityOf(load);
   return !!taken && !taken.analysisId && !taken.sessionId;
 };

@@ -1,4 +1,5 @@
 import { originalIdOf } from '../../document/items/copies';
+import { batchNumber } from '../../records/app-notes';
 import { readNumberOrNull, readText } from '../reading';
 import { INDIVIDUAL_ROUNDS_RELOAD_TEMPLATE } from '../worksheet/own-templates';
 import {
@@ -71,12 +72,11 @@ export const dayLoaded = (loadedAt: unknown): string =>
 
 /** The number that the app gives a batch: "20240315-12CD34". All versions of a batch have the one that stands on its box. */
 export function reloadBatchDisplayNumber(loadedAt: unknown, id: unknown): string {
-  const date = dayLoaded(loadedAt) || 'UNDATED';
   const idPart = originalIdOf(readText(id))
     .replace(/[^A-Za-z0-9]/g, '')
     .slice(-6)
     .toUpperCase();
-  return `${date}-${idPart || 'NOID'}`;
+  return batchNumber(dayLoaded(loadedAt), idPart || 'NOID');
 }
 
 export const withLoadedAt = (batch: ReloadRecordBatch, loadedAt: string): ReloadRecordBatch => ({

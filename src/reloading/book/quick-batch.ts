@@ -8,6 +8,7 @@ import { orHeld } from '../../records/charges/held-instead';
 import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { PUBLISHED_MAXIMUM } from '../../records/charges/published/entered-maximum';
 import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { Bullet } from '../../records/parts/bullet-names';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -155,6 +156,9 @@ const besideRounds = (judge: typeof nameDoubt) => ({
     const bullet = (bullet: Bullet) => ({ leads: () => takeBullet?.(bullet) });
     return orHeld(judge, { ...HELD, bullet })(words, { ...known, ofLoad: ofRounds || known.ofLoad });
   },
+  // What some hold says nothing of the others.
+  counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
+    countedAs(HELD, known, ofAll, ofAll === null ? null : ofSome),
 });
 
 const POWDER = textField('powder', 'Powder');
@@ -201,7 +205,10 @@ const OF_SOME = orNotKnown({
   isOnlyAnswered: true,
 });
 
-const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
+const HELD = {
+  ...{ charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME },
+  maximum: PUBLISHED_MAXIMUM,
+};
 
 const LOT = besideRounds(nameDoubt);
 const NOTES = besideRounds(notesDoubt);
@@ -210,6 +217,7 @@ const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
+    ...LOT,
     doubt: (name: string, known: KnownOfQuick) =>
       known.otherLoadIn?.('lot') ?? LOT.doubt(name, known) ?? twinDoubt(known),
   },
@@ -241,9 +249,8 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
+    ...NOTES,
     doubt: (notes: string, known: KnownOfQuick) => known.otherLoadIn?.('notes') ?? NOTES.doubt(notes, known),
-    counted: ({ typed: [ofAll, ofSome], ...known }: KnownOfQuick) =>
-      ofAll === null ? undefined : countedAs(HELD, known, ofAll, ofSome),
   },
 ] as const;
 

@@ -36,6 +36,23 @@ test('whoever enters a maximum is warned of more, at the load and at its rounds'
   expect(chargeNotice(findBatchRow(document, 'reload-1')!, document)).toContain(entered);
 });
 
+test('the number that the app gives a batch tells nothing of its rounds', () => {
+  const ids = ['f32c46', 'take46', 'aa4350', 'abc46g'];
+  const { documents } = reloadersDocuments(
+    ids.map((id) => newBatch({ id, lot: '', loadedAt: UNDATED, powderChargeGrains: 43 })),
+  );
+  const load = {
+    ...documents.latest().loads[0]!,
+    ...{ powder: 'N140', bullet: 'ELD Match', bulletWeightGrains: 140 },
+  };
+  documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
+  documents.update(withMaximumOfBook({ ...load, powder: 'Accurate 4350' }, 41));
+  const document = documents.latest();
+  expect(batchRows(document).map((row) => [row.lot, notedAtBatch(document, row)])).toEqual(
+    ids.map((id) => [expect.stringMatching(new RegExp(`-${id}$`, 'i')), []]),
+  );
+});
+
 test('whether a new name means the powder of many boxes is asked once for all of them', () => {
   const { documents } = reloadersDocuments();
   const load = {

@@ -1,6 +1,7 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
+import { withoutAppWords } from '../../records/app-notes';
 import { answerTo } from '../../records/called-right';
 import {
   comparedNotice,
@@ -37,10 +38,15 @@ import { weightNotices } from './powder-by-weight';
 
 // What stands at a stored batch, wherever it is shown or printed.
 
+/** Without the number that the app gives a batch: one without a name is called by that. */
+const ownWords = (texts: readonly unknown[]): string[] => [
+  ...new Set(texts.map(textOf).filter((text) => withoutAppWords(text) !== '')),
+];
+
 /** All that may tell what is in the rounds of a batch. A whole number by itself is one of a batch, a page or a round. */
 function wordsOf(row: ReloadBatchRow): string[] {
   const batch = recordBatchOf(row);
-  if (!batch) return [row.lot, row.notes].map(textOf);
+  if (!batch) return ownWords([row.lot, row.notes]);
   const references = [
     batch.handwrittenBatchNumber,
     ...batch.pages.flatMap(({ handwrittenPageNumber, rows }) => [
@@ -49,7 +55,7 @@ function wordsOf(row: ReloadBatchRow): string[] {
     ]),
   ].map(textOf);
   const told = references.filter((text) => !isWholeNumber(text));
-  return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
+  return ownWords([row.lot, row.notes, ...ownMeasurements(batch), ...told]);
 }
 
 const unknownText = (row: ReloadBatchRow): string =>

@@ -1,9 +1,9 @@
-import { countedAs } from '../../records/charges/counted-as';
+import { PUBLISHED_MAXIMUM } from '../../records/charges/published/entered-maximum';
 import { readNumber } from '../../shared/numbers';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
 import type { ReloadCell } from '../batch/cell';
-import { chargeOfAll, greatestCharge } from '../batch/charge';
+import { greatestCharge } from '../batch/charge';
 import {
   manualReloadCellText,
   setManualReloadBatchValue,
@@ -20,6 +20,7 @@ import {
   type CellPlace,
   cellAt,
   dateInput,
+  isAnything,
   measurementDoubt,
   numberInput,
   ofSomeInput,
@@ -61,16 +62,14 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
 
 /** Where it is entered what the whole batch holds, or some of its rounds. */
 const OF_SOME = ofSomeInput(CHARGE, 'Charge of some rounds (gr)');
-export const CHARGES = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME };
-
-/** What the rounds count as stands beneath the notes on them. */
-const countedBeside: BatchInput['countedBeside'] = (batch, known) =>
-  countedAs(CHARGES, known, chargeOfAll(batch), batch.grainsOfSome, greatestCharge(batch));
+export const CHARGES = {
+  ...{ charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME },
+  maximum: PUBLISHED_MAXIMUM,
+};
 
 export const notesInput = (label: string): BatchInput => ({
   ...textInput('notes', label),
   multiline: true,
-  countedBeside,
 });
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
@@ -104,8 +103,9 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   powderGrains: (value) => powderIn(field, value),
   besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
   wordsDoubt: measurementDoubt(field),
+  isWords: isAnything(field),
   // Beneath each of fifty rounds, nobody would read it.
-  ...(field.kind === 'text' && !place && { countedBeside }),
+  isNote: field.kind === 'text' && !place,
   enter: (batch, typed) =>
     place
       ? setManualReloadRoundValue(batch, { ...place, fieldKey: field.key }, typed)

@@ -9,6 +9,7 @@ import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { notesInput } from './entry-form';
 import { heldIn, unknownCharges } from './held-powder';
+import { countedBeside } from './judge-inputs';
 
 const fieldKey = 'powder_charge';
 const template = createReloadWorksheetTemplate({ layout: 'individual_rounds', builtInFieldKeys: [fieldKey] });
@@ -41,7 +42,7 @@ test.each<[what: string, batch: ReloadRecordBatch, counted: string, most: number
 ])('the greatest charge that is known of its rounds counts everywhere: %s', (_, batch, counted, most) => {
   const row = storedBatchFromRecord(batch);
   const { upToGrains, powderChargeGrains } = asLoaded(row);
-  expect(notesInput('').countedBeside?.(batch, NOTHING_KNOWN)?.message).toContain(`count as ${counted}, `);
+  expect(countedBeside(notesInput(''), batch, NOTHING_KNOWN)?.message).toContain(`count as ${counted}, `);
   expect([heldIn(row).grains, upToGrains ?? powderChargeGrains]).toEqual([most, most]);
 });
 

@@ -5,7 +5,7 @@ import type { Bullet } from '../../records/parts/bullet-names';
 import { bulletOf } from '../../records/parts/surely-called';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { Counted, Doubt, RecordField } from '../../ui/form/fields';
+import type { Doubt, RecordField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
@@ -25,8 +25,8 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   besideStored?(value: Value, stored: ReloadRecordBatch, batch: ReloadRecordBatch): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
-  /** What the rounds count as, whatever is written there. */
-  countedBeside?(batch: ReloadRecordBatch, known: KnownCharge): Counted | undefined;
+  /** Anything may be written there, also a charge: what the rounds count as is told beside that. */
+  isWords?: boolean;
   /** What the rounds hold, which the record says beside its sheet. */
   holds?(typed: string): LoadedWith;
   /** What becomes of the batch when the user says that a doubtful value is right. */
@@ -38,7 +38,7 @@ export const weightDoubt: typeof notesDoubt = (typed, known) =>
   notesDoubt(typed, { ...known, onlyWithUnit: true });
 
 /** Any text will do. */
-export const asTyped = { read: (typed: string): string => typed };
+export const asTyped = { read: (typed: string): string => typed, isWords: true };
 
 type TextMember = 'lot' | 'notes';
 type NumberMember = 'intendedRoundCount' | 'powderChargeGrains';
@@ -103,6 +103,7 @@ export const numberInput = (
 /** The powder that the batch's words name in place of its own: nobody types it unasked. */
 export const POWDER_INSTEAD: BatchInput<string> = {
   ...asTyped,
+  isWords: false,
   key: 'powder',
   label: 'Powder',
   load: () => '',
@@ -196,6 +197,10 @@ export const measurementDoubt =
     field.source === 'custom' && typed.trim()
       ? nameDoubt(measurementText(field, typed), known)
       : weightDoubt(typed, known);
+
+/** Of a number with a unit, that tells whether it is a charge. */
+export const isAnything = ({ kind, source, unit }: ReloadWorksheetField): boolean =>
+  kind === 'text' || (source === 'custom' && !unit);
 
 export const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
   `${label}: ${textOf(value)} ${textOf(unit)}`;

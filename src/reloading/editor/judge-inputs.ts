@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
+import { countedAs } from '../../records/charges/counted-as';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
@@ -10,9 +11,9 @@ import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
+import { type Counted, type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { chargeOfRound, greatestCharge, withoutSome } from '../batch/charge';
+import { chargeOfAll, chargeOfRound, greatestCharge, withoutSome } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import {
@@ -41,9 +42,24 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
     ? {
         charge: measured ? entryValueInput(measured, round) : CHARGES.ofSome,
         unknown: CHARGES.unknown,
+        maximum: CHARGES.maximum,
         whoHold: 'IT HOLDS',
       }
     : { ...CHARGES, bullet: bulletInstead };
+}
+
+/** What the rounds count as that the words of this input stand at. */
+export function countedBeside(
+  input: BatchInput,
+  batch: ReloadRecordBatch,
+  known: KnownCharge,
+): Counted | undefined {
+  const round = roundOfKey(batch, input.key);
+  const ofRound = round && chargeOfRound(batch, round);
+  const fields = fieldsOfCharge(batch, input);
+  return ofRound
+    ? countedAs(fields, known, ofRound)
+    : countedAs(fields, known, chargeOfAll(batch), batch.grainsOfSome, greatestCharge(batch));
 }
 
 /** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */
@@ -214,6 +230,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     key === 'lot' || key === 'notes' ? otherLoadDoubt(stateOf().batch, key, latest(), giveTo) : undefined;
 
   return {
+    counted: (input: BatchInput): Counted | undefined =>
+      input.isWords ? countedBeside(input, stateOf().batch, knownIn(latest())) : undefined,
+
     /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
     unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
       inputs.filter((input) => !isAsStored(input) || wordsDoubt(input)),

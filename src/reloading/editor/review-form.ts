@@ -20,6 +20,7 @@ import {
   type CellPlace,
   cellAt,
   dateInput,
+  isAnything,
   measurementDoubt,
   numberInput,
   numberReading,
@@ -110,6 +111,7 @@ export function reviewValueInputs(
       powderGrains: (value) => powderIn(field, value),
       besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
       wordsDoubt: measurementDoubt(field),
+      isWords: isAnything(field),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>
         patchCellAt(batch, place, fieldKey, { proposed: kind === 'number' ? readNumber(typed) : typed }),

@@ -855,11 +855,36 @@ test('notes that tell of more powder in some rounds leave the others their charg
   await screen.findByText(/recorded with 43\.5.gr.* Were they loaded with 41\.5.gr\?/);
 });
 
-test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
+test.each(['N 140', ''])(
+  'a maximum that is only noted is entered where that is kept, once its powder has a name: “%s”',
+  async (powder) => {
+    const { documents } = openPage();
+    const load = { ...documents.latest().loads[0]!, powder, bullet: 'Match', bulletWeightGrains: 140 };
+    await act(async () => documents.update((document) => ({ ...document, loads: [load] })));
+    type('Measurements and notes', 'he says max is 42');
+    await act(async () => fireEvent.blur(screen.getByLabelText('Measurements and notes')));
+    await screen.findByText(/“max is 42” is written here/);
+    if (powder) {
+      await press('ENTER THAT MAXIMUM');
+      await screen.findByLabelText('Most powder');
+      type('Most powder', '42');
+      await press('SAVE MAXIMUM');
+      expect(documents.latest().statedMaxima).toMatchObject([{ powder, mostGrains: 42 }]);
+      await vi.waitFor(() => expect(screen.queryByText(/“max is 42” is written/)).toBeNull());
+    }
+    expect(screen.queryByRole('button', { name: /THAT MAXIMUM|GO TO/ })).toBeNull();
+    expect(screen.getByLabelText('Powder charge')).toHaveProperty('value', '41.5');
+  },
+);
+
+test('words that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
   const { documents } = openPage();
   const counted = (charge: string) =>
     screen.queryByText((text) => text.startsWith(`These rounds count as ${charge}`));
-  type('Lot / batch', 'A');
+  // Beneath a name, only for as long as that is typed.
+  type('Lot / batch', 'full skopa');
+  expect(counted('41.5 gr')).not.toBeNull();
+  fireEvent.blur(screen.getByLabelText('Lot / batch'));
   expect(counted('41.5 gr')).toBeNull();
   type('Measurements and notes', 'krukke omgeruil');
   expect(counted('41.5 gr')).not.toBeNull();

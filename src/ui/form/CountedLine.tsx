@@ -1,36 +1,34 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../Button';
+import { Pressable } from '../Pressable';
 import { textStyles } from '../styles/text';
 import { strong } from '../styles/type';
-import { outdoorColors as colors } from '../theme';
+import { outdoorColors as colors, outdoorLayout } from '../theme';
 import type { Counted, KeptAnswer } from './fields';
 
 interface CountedLineProps {
   counted: Counted;
   /** On a dark page. */
   onStrong?: boolean;
-  onSay: (answer: KeptAnswer) => void;
+  /** Without it, what counts is only told. */
+  onSay?: (answer: KeptAnswer) => void;
 }
 
 /** What counts beside somebody's own words: said quietly where nothing hangs on it, with a way to say otherwise. */
 export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
-  const { message, stress, unlike, answers } = counted;
+  const { message, stress, otherwise } = counted;
   const [isAnswering, setIsAnswering] = useState(false);
+  const { label = '', answers = [] } = (onSay && otherwise) || {};
   const [only, ...others] = answers;
+  const quiet = onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted;
   function say(answer: KeptAnswer) {
     setIsAnswering(false);
-    onSay(answer);
+    onSay?.(answer);
   }
   return (
     <View style={styles.beneath}>
-      <Text
-        style={[
-          onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted,
-          stress && (onStrong ? STRESSED_ON_DARK : STRESSED)[stress],
-          styles.message,
-        ]}
-      >
+      <Text style={[quiet, stress && (onStrong ? STRESSED_ON_DARK : STRESSED)[stress], styles.message]}>
         {message}
       </Text>
       {isAnswering ? (
@@ -47,12 +45,16 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
           <Button compact label="THAT IS RIGHT" onPress={() => setIsAnswering(false)} variant="ghost" />
         </>
       ) : (
-        <Button
-          compact
-          label={unlike}
-          onPress={() => (only && others.length === 0 ? say(only) : setIsAnswering(true))}
-          variant="ghost"
-        />
+        only && (
+          <Pressable
+            accessibilityLabel={label}
+            accessibilityRole="button"
+            onPress={() => (others.length === 0 ? say(only) : setIsAnswering(true))}
+            style={styles.otherwise}
+          >
+            <Text style={[quiet, styles.link]}>{label}</Text>
+          </Pressable>
+        )
       )}
     </View>
   );
@@ -61,6 +63,9 @@ export function CountedLine({ counted, onStrong, onSay }: CountedLineProps) {
 const styles = StyleSheet.create({
   beneath: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 6 },
   message: { flexBasis: 200, flexGrow: 1, flexShrink: 1 },
+  /** No question waits here: it looks like none. */
+  otherwise: { justifyContent: 'center', marginVertical: -8, minHeight: outdoorLayout.minimumTouchTarget },
+  link: { textDecorationLine: 'underline' },
 });
 
 const STRESSED = StyleSheet.create({

@@ -16,6 +16,7 @@ import { unitNote } from './typed-unit';
 import { UsualValues } from './UsualValues';
 import { useFormPlace } from './use-form-place';
 import { useSidedTyping } from './use-sided-typing';
+import { useToldBeside } from './use-told-beside';
 
 interface FormInputProps extends Pick<FieldProps, 'hintBeside'> {
   field: FormField;
@@ -45,7 +46,9 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
   const { key } = field;
   const text = useSyncExternalStore(form.subscribe, () => form.textOf(field));
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
-  const countedAt = () => (text.trim() === '' ? undefined : form.countedAt?.(field));
+  const isNote = field.multiline || field.isNote;
+  const { toldOf, setIsTyping } = useToldBeside(text, isNote);
+  const countedAt = () => toldOf(() => form.countedAt?.(field));
   // Another field may say something else since.
   useSyncExternalStore(form.subscribe, () => countedAt()?.message);
   const counted = countedAt();
@@ -57,6 +60,7 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
     if (!field.options) {
       typed.current = entered;
       guide.beginTyping(key);
+      setIsTyping(true);
     }
     form.enter(field, entered);
   });
@@ -68,7 +72,10 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
   const lookAhead = useEvent(() => {
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
-  const leave = useEvent(() => form.leave(field));
+  const leave = useEvent(() => {
+    setIsTyping(false);
+    form.leave(field);
+  });
   const { confirm, change, say } = useDoubtAnswers(field, text);
   const usual =
     text === '' ? field.usual?.((other) => form.textOf({ key: other, label: '', read: String })) : undefined;
@@ -102,7 +109,8 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
         <UsualValues name={field.fullName ?? field.label} onChoose={change} values={usual} />
       )}
       {counted && !problem && !form.readOnly && (
-        <CountedLine counted={counted} onSay={say} onStrong={form.onStrong} />
+        // Beneath a name, it is gone with the press on a button.
+        <CountedLine counted={counted} onSay={isNote ? say : undefined} onStrong={form.onStrong} />
       )}
     </View>
   );

@@ -39,11 +39,18 @@ export interface KeptAnswer {
 /** What counts whatever a text says, and the answers by which something else does. */
 export interface Counted {
   message: string;
-  /** It stands out, because little is left up to where it would be dangerous. */
+  /** Whether words may be about it. Beneath notes, it is told quietly whatever they say, beneath other words only then. */
+  isAbout(words: string): boolean;
+  /** The notes are on something else, which mostly has nothing to do with it: they are as any other words. */
+  isAside?: boolean;
+  /** It stands out beside words that may be about it, because little is left up to where it would be dangerous. */
   stress?: 'clear' | 'strong';
-  /** The button that leads to them: nobody has to read them where all is as it should be. */
-  unlike: string;
-  answers: readonly KeptAnswer[];
+  /** Where that isn't said by another field beside it: nobody has to read the answers where all is as it should be. */
+  otherwise?: {
+    /** The button that leads to them. */
+    label: string;
+    answers: readonly KeptAnswer[];
+  };
 }
 
 /** What makes a value that may stand look like a slip. */
@@ -123,6 +130,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   /** The keyboard writes capitals, as most people do by hand. */
   inCapitals?: boolean;
   multiline?: boolean;
+  /** One line of notes: what counts beside these is told for good, as beneath longer ones. */
+  isNote?: boolean;
   /** It holds several numbers of its unit. */
   list?: ListTexts;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
@@ -147,7 +156,7 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   problem?(value: Value, subject: Subject): string | undefined;
   /** Why the user should look at the value again. It counts once they say that it is right. */
   doubt?(value: Value, subject: Subject): Doubt | undefined;
-  /** What counts beside a text that no rule understands: it stands beneath that. */
+  /** What counts beside a text that no rule understands: it stands beneath notes, and beneath a name while somebody types there. */
   counted?(subject: Subject): Counted | undefined;
 }
 

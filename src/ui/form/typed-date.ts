@@ -245,4 +245,5 @@ export function dateDoubt(
 export const AS_DATE = {
   read: keptDate,
   doubt: (value: string): Doubt | undefined => dateDoubt(value),
+  counted: undefined,
 };

@@ -1,3 +1,4 @@
+import { AS_IT_IS_NOW } from '../../../reloading/batch/recipe-then';
 import type { Answer } from './answers';
 import type { Desk } from './desk';
 import { AND_USE, AS_NEW, AS_ONE, DELETED_MEANWHILE, DOUBT, OVERTAKEN, WORDS } from './form-words';
@@ -27,6 +28,8 @@ export function createSaving(
 
   /** The load has another recipe than when they began to write down its rounds. */
   async function settleRecipe(work: Work): Promise<void> {
+    // Rounds of an earlier day may have what their load had then.
+    if (phone().sees(AS_IT_IS_NOW)) await phone().press(AS_IT_IS_NOW);
     if (!phone().sees('KEEP MINE')) return;
     const takesNew = phone().sees('TAKE THE NEW') && chance(0.5);
     tell(takesNew ? 'takes the new recipe' : 'keeps the recipe');

@@ -44,7 +44,7 @@ export interface Barrel {
   besideMoa: Angles;
 }
 
-/** How much of what anybody may misjudge a wind by, and a gust now and then. */
+/** How much of what anybody may misjudge a wind by, and now and then a gust that meets one group. */
 const MOST_MISJUDGED = 0.8;
 const MISJUDGED_GUST = 1.6;
 
@@ -102,11 +102,17 @@ export function createPhysics(
       if (!isWindy) return;
       air = { ...air, windSpeedKmh: chance(0.4) ? 0 : between(2, 15), windFromClock: chance(0.5) ? 3 : 9 };
       const isGust = air.windSpeedKmh > 0 && chance(0.2);
-      misjudged = isGust ? MISJUDGED_GUST : (2 * random() - 1) * MOST_MISJUDGED;
+      // It comes from where the wind does.
+      const gust = air.windFromClock === 3 ? MISJUDGED_GUST : -MISJUDGED_GUST;
+      misjudged = isGust ? gust : (2 * random() - 1) * MOST_MISJUDGED;
     },
     /** What the wind asks for beside that. */
     windRad: (solution: BallisticSolution): number =>
       solution.windageRadSigned + misjudged * misjudgedWindRad(solution),
+    /** Nobody shoots group after group in a wind that they can't fail to notice. */
+    endGust() {
+      misjudged = Math.max(-MOST_MISJUDGED, Math.min(misjudged, MOST_MISJUDGED));
+    },
     mount(next: Barrel) {
       barrel = next;
     },

@@ -22,8 +22,11 @@ import type { Phones } from './phones';
 import { type Angles, anglesOf, type Physics, TURRETS, type Turret } from './physics';
 import type { Turrets } from './turrets';
 
-/** How far off the centre of five shots may be by luck; that of fewer is off by more. */
+/** How far off the centre of five shots may be by luck. */
 export const MOST_LUCK_MOA = 0.3;
+/** That of fewer is off by more. */
+export const mostLuckRad = (shotCount: number): number =>
+  MOST_LUCK_MOA * Math.sqrt(5 / shotCount) * RADIANS_PER_MOA;
 /** Not everybody fires five each time. */
 const SHOT_COUNTS = [1, 2, 3, 5, 5, 5, 8];
 /** Less beside the middle is a hit. */
@@ -64,9 +67,8 @@ export function createShooter(
     const { elevation, wind } = physics.neededRad(loadId, distanceM);
     const neededRad: Angles = { elevation, wind: wind + physics.windRad(solution) };
     const shotCount = pick(SHOT_COUNTS)!;
-    const mostLuckRad = MOST_LUCK_MOA * Math.sqrt(5 / shotCount) * RADIANS_PER_MOA;
     const besideCm = anglesOf((turret) => {
-      const luckRad = (random() - random()) * mostLuckRad;
+      const luckRad = (random() - random()) * mostLuckRad(shotCount);
       return Math.tan(stood[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shot = fired.ledger.shotEvents.at(-1)!;
@@ -75,6 +77,7 @@ export function createShooter(
     const isAsked = wasForgotten && turrets.isAsked(shot, entries, stood);
     const shotId = isAsked ? turrets.noteDial(shot, stood) : shot.id;
     const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
+    physics.endGust();
     const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {

@@ -1,7 +1,7 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
-import { isNoGroup } from '../../../calibration/shots/learned/told-miss';
+import { isNoGroup, SHOTS_OF_GROUP } from '../../../calibration/shots/learned/told-miss';
 import { velocityGap } from '../../../records/velocity/measured-velocity';
 import { temperatureText } from '../../../shared/units';
 import { dialledByResults } from '../../../solution/beside-clicks';
@@ -11,7 +11,7 @@ import { openInUse } from '../../../solution/velocity-in-use';
 import type { KnownVelocity, Seen } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
-import { MOST_LUCK_MOA } from './shooter';
+import { MOST_LUCK_MOA, mostLuckRad } from './shooter';
 
 /** What no group of three tells from a hit, and half a click twice. */
 const TOLERATED_MOA = 1.1;
@@ -55,6 +55,13 @@ function openBeyondRad(distanceM: number, told: readonly Seen[], missedRad: Know
   return Math.min(luckRad, Math.abs(missedRad(distanceM) - missedRad(nearestM)));
 }
 
+/** A shot or two may have gone farther off by luck than a group does, and where no group was shot, nobody knows better. */
+function openLuckRad(seen: readonly Seen[], shots: readonly Seen[]): number {
+  if (seen.length > 0 || shots.length === 0) return 0;
+  const shotCount = Math.max(...shots.map((each) => each.shotCount));
+  return Math.max(0, mostLuckRad(shotCount) - mostLuckRad(SHOTS_OF_GROUP));
+}
+
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(page: Page, known: Known): string | undefined {
   const { neededRad, missedRad, liftRad, warmthRad, distanceM, seen, shots } = known;
@@ -82,7 +89,8 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     elevation:
       Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) +
       Math.max(leastOf(ofPowder.map(otherWarmthRad)), toldWarmthRad) +
-      openFlightRad,
+      openFlightRad +
+      openLuckRad(seen, shots),
     wind: Math.max(misjudgedWindRad(page.solution), leastOf(telling.map(({ openWindRad }) => openWindRad))),
   };
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);

@@ -24,7 +24,7 @@ import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
 import { knownBesideNotes, knownOfBatch, knownOfItsLoad } from '../../charge-limits';
-import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, text } from '../fields';
+import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, part, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
 
@@ -52,7 +52,7 @@ function heldBy({ recordV2, powderChargeGrains, grainsOfSome }: Stored) {
 }
 
 const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
-const POWDER = text('powder', 'Powder');
+const POWDER = part('powder', 'Powder');
 
 const OF_SOME: EditField = {
   ...orNotKnown(
@@ -61,7 +61,7 @@ const OF_SOME: EditField = {
   isOnlyAnswered: true,
 };
 
-const BULLET = text('bullet', 'Bullet', undefined, {
+const BULLET = part('bullet', 'Bullet', undefined, {
   doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
 });
 const WEIGHT = ofLoad(
@@ -107,6 +107,7 @@ const chargeDoubt =
 export const BATCH: EditKind = {
   title: 'Edit reload batch',
   wordsDoubt: ofTheseRounds(notesDoubt),
+  counted: (batch, document) => countedAs(HELD, knownBesideNotes(batch, document), ...heldBy(batch)),
   context: {
     label: 'Load',
     value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
@@ -151,8 +152,8 @@ export const BATCH: EditKind = {
     },
     { ...BULLET, doubtAmong: ofTheseRounds(notesDoubt) },
     { ...WEIGHT, required: false },
-    text('primer', 'Primer', undefined, { doubtAmong: partOfBatch }),
-    text('brass', 'Brass', undefined, { doubtAmong: partOfBatch }),
+    part('primer', 'Primer', undefined, { doubtAmong: partOfBatch }),
+    part('brass', 'Brass', undefined, { doubtAmong: partOfBatch }),
     'Cartridge measurements',
     [
       ofRounds(item, 'coal', optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null)),
@@ -170,10 +171,7 @@ export const BATCH: EditKind = {
       ),
       optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
     ],
-    {
-      ...NOTES,
-      countedAmong: (batch, document) => countedAs(HELD, knownBesideNotes(batch, document), ...heldBy(batch)),
-    },
+    NOTES,
   ]),
   note: ({ photoUri, photoMediaId }) =>
     photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,

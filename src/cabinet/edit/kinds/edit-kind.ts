@@ -2,8 +2,9 @@ import type { PersonalItemKind } from '../../../document/items/kinds';
 import type { LocalData } from '../../../document/local-data';
 import { linkedName } from '../../../records/names/former-records';
 import type { Stored } from '../../../shared/stored-values';
+import type { Counted } from '../../../ui/form/fields';
 import type { DoubtAmong, EditField } from '../fields';
-import { besidePublished } from '../judged-fields';
+import { wordsAbout } from '../judged-fields';
 
 export type EditLine = string | EditField | readonly EditField[];
 
@@ -22,6 +23,8 @@ export interface EditKind {
   lines: readonly EditLine[] | ((item: Stored) => readonly EditLine[]);
   /** Others load by what stands there: how every text is judged whose field doesn't do so itself. */
   wordsDoubt: DoubtAmong;
+  /** What counts beside them, where they are about known rounds. */
+  counted?(typed: Stored, document: LocalData, field: EditField): Counted | undefined;
   /** Where several entries can't be read, these are told before what stands higher in the form. */
   readFirst?: readonly string[];
   /** The same for values that were read and can't stand. */
@@ -45,7 +48,7 @@ export const POSITIVE = { min: 0.000001 };
 export const NOT_NEGATIVE = { min: 0 };
 
 /** What is told of a load's rounds. */
-export const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({
+export const ABOUT_ITS_LOAD = wordsAbout(({ loadId }, { loads }) => ({
   load: loads.find(({ id }) => id === loadId),
   title: '',
 }));

@@ -1,6 +1,7 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt, orNobodyKnows } from '../../../records/charges/charge-doubts';
+import { loadCountedAs } from '../../../records/charges/counted-as';
 import { orCharge } from '../../../records/charges/held-instead';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
@@ -32,7 +33,7 @@ import { verifiedDoubt } from '../../../records/rounds/verified';
 import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { numberOr, textOf } from '../../../shared/stored-values';
 import { knownOfLoad, saidOfLoad } from '../../charge-limits';
-import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';
+import { type DoubtAmong, measure, NOTES, optionalNumber, part, text, yesOrNo } from '../fields';
 import {
   besideCharge,
   besideFormerLoad,
@@ -69,7 +70,7 @@ const besideOwnCharge = (judge: typeof nameDoubt): DoubtAmong =>
   besideCharge(orCharge(judge, CHARGE), knownOfLoad);
 const besideLoad = besideOwnCharge(notesDoubt);
 
-const POWDER = text('powder', 'Powder');
+const POWDER = part('powder', 'Powder');
 
 const chargeAmong: DoubtAmong = (value, load, document) => {
   const grains = numberOr(value, 0);
@@ -88,6 +89,8 @@ const besideParts =
 export const LOAD: EditKind = {
   title: 'Edit load',
   wordsDoubt: besideLoad,
+  counted: (load, document) =>
+    loadCountedAs({ ...knownOfLoad(load, document), ofLoad: numberOr(load.powderChargeGrains, 0) }),
   context: {
     label: 'Rifle',
     value: ({ rifleId }, document) => recordName(document, 'rifle', rifleId),
@@ -104,11 +107,11 @@ export const LOAD: EditKind = {
           besideOwnCharge(nameDoubt)(name, load, document),
       ),
     }),
-    text('cartridge', 'Cartridge', 'Cartridge is required.', {
+    part('cartridge', 'Cartridge', 'Cartridge is required.', {
       doubtAmong: (cartridge, { rifleId }, document) =>
         cartridgeDoubt({ rifleId: textOf(rifleId), cartridge: textOf(cartridge) }, document),
     }),
-    text('bullet', 'Projectile', undefined, {
+    part('bullet', 'Projectile', undefined, {
       required: true,
       namedAnew: withBullet,
       doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
@@ -174,7 +177,7 @@ export const LOAD: EditKind = {
       load: (load, document) => textOf(document && measuredAtC(load as unknown as LoadProfile, document)),
     },
     'Load components',
-    text('powder', 'Powder', undefined, {
+    part('powder', 'Powder', undefined, {
       required: true,
       doubtAmong: (powder, load, document) =>
         besideParts('powder', powderDoubt)(powder, load, document) ??
@@ -186,13 +189,13 @@ export const LOAD: EditKind = {
       doubtAmong: chargeAmong,
       saidBeside: saidOfLoad,
     },
-    text('primer', 'Primer', undefined, {
+    part('primer', 'Primer', undefined, {
       required: true,
       doubtAmong: (primer, load, document) =>
         besideParts('primer', partDoubt)(primer, load, document) ??
         besideFormerPrimer(primer, load, document),
     }),
-    text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
+    part('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
     yesOrNo('verified', 'Load verified', 'Yes', 'Not yet', {
       doubtAmong: (_, load, document) =>
         verifiedDoubt(

@@ -5,13 +5,13 @@ import type { ComponentRecord } from '../../../records/record-types';
 import { ABOUT } from '../../../records/record-words';
 import { textOf } from '../../../shared/stored-values';
 import { NOTES, text } from '../fields';
-import { besidePublished } from '../judged-fields';
+import { besidePublished, wordsAbout } from '../judged-fields';
 import { readSpecifications, specificationFields, specificationProblem } from '../specifications';
 import type { EditKind } from './edit-kind';
 
 export const PART: EditKind = {
   title: 'Edit part or component',
-  wordsDoubt: besidePublished(ABOUT.component),
+  ...wordsAbout(ABOUT.component),
   lines(item) {
     const specifications = specificationFields(item);
     const kind = partKind(textOf(item.categoryCode));

@@ -17,6 +17,7 @@ import {
   notTaken,
   ownClick,
   unitOfClick,
+  wordsAbout,
 } from '../judged-fields';
 import { withScope } from '../other-part';
 import { type EditKind, POSITIVE } from './edit-kind';
@@ -28,7 +29,7 @@ const CLICK_UNITS: [FormOption, FormOption] = [
 
 export const RIFLE: EditKind = {
   title: 'Edit rifle',
-  wordsDoubt: besidePublished(ABOUT.rifle),
+  ...wordsAbout(ABOUT.rifle),
   lines: [
     text('name', 'Profile name', 'Rifle name is required.', {
       doubtAmong: notTaken('rifle', 'name', besidePublished(ABOUT.rifle)),

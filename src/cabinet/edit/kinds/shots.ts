@@ -1,5 +1,6 @@
 import { CLOCK_FACE } from '../../../ballistics/condition-fields';
-import { loadOfResult, whyNotCounting } from '../../../calibration/shots/dope-record-texts';
+import { whyNotCounting } from '../../../calibration/shots/dope-exceptions';
+import { loadOfResult } from '../../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../../calibration/shots/entry/result-entries';
 import { shotOfRecord } from '../../../calibration/shots/entry/save-result';
 import { asCorrected, asMeasured } from '../../../chronograph/left-out';
@@ -11,12 +12,12 @@ import { ABOUT } from '../../../records/record-words';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, type Stored, textOf } from '../../../shared/stored-values';
 import { choice, date, impact, NOTES, number, optionalNumber, text, velocities, yesOrNo } from '../fields';
-import { besidePublished } from '../judged-fields';
-import { besideItsLoad, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
+import { wordsAbout } from '../judged-fields';
+import { ABOUT_ITS_LOAD, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
 
 export const DOPE: EditKind = {
   title: 'Edit DOPE record',
-  wordsDoubt: besideItsLoad,
+  ...ABOUT_ITS_LOAD,
   context: {
     label: 'Rifle and load',
     value: (record, document) =>
@@ -58,7 +59,7 @@ export const DOPE: EditKind = {
 
 export const SESSION: EditKind = {
   title: 'Edit chronograph session',
-  wordsDoubt: besidePublished(ABOUT.chronographSession),
+  ...wordsAbout(ABOUT.chronographSession),
   context: {
     label: 'Load',
     value: (session, document) => loadOfSession(document, session) || UNKNOWN_LOAD,

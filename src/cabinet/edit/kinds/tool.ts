@@ -3,13 +3,13 @@ import { namedMeasureDoubt } from '../../../records/plausible/named-measure';
 import { ABOUT } from '../../../records/record-words';
 import { textOf } from '../../../shared/stored-values';
 import { date, NOTES, text } from '../fields';
-import { besidePublished, notTaken } from '../judged-fields';
+import { besidePublished, notTaken, wordsAbout } from '../judged-fields';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from '../setting-links';
 import { type EditKind, recordName } from './edit-kind';
 
 export const TOOL: EditKind = {
   title: 'Edit reloading equipment',
-  wordsDoubt: besidePublished(ABOUT.equipment),
+  ...wordsAbout(ABOUT.equipment),
   lines: [
     text('category', 'Equipment category', 'Equipment category is required.'),
     text('name', 'Equipment name', 'Equipment name is required.', {
@@ -23,7 +23,7 @@ export const TOOL: EditKind = {
 
 export const TOOL_SETTING: EditKind = {
   title: 'Edit equipment setting',
-  wordsDoubt: besidePublished(ABOUT.equipmentSetting),
+  ...wordsAbout(ABOUT.equipmentSetting),
   context: {
     label: 'Equipment',
     value: ({ equipmentId }, document) => recordName(document, 'equipment', equipmentId),

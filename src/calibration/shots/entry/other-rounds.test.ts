@@ -5,10 +5,10 @@ import type { PublishedCharge } from '../../../records/charges/published/publish
 import { shotOfRow } from '../../ledger/standing-shots';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter, taken } from '../../testing/outing';
-import { countingDope } from '../dope-record-texts';
 import { learnedMisses } from '../learned/learned-miss';
 import { toldLedger } from '../put-away';
 import { dopeHistory, resultCard } from '../result-cards';
+import { countingDope } from '../sent-dope';
 import { entriesOf } from './correction';
 import { nextClicksText } from './next-steps';
 import { areOthers, NOTES, OF_ITS_LOAD, OTHER_ROUNDS } from './other-rounds';
@@ -64,7 +64,7 @@ test.each([
     return {
       after,
       told: toldLedger(after).shotEvents.length,
-      sent: countingDope(after).length,
+      sent: countingDope(after, shooter.rifle, load).length,
       isRowFilled: shotOfRow(ledger, shot.rangeDayRowId!) !== undefined,
     };
   };

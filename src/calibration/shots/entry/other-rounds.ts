@@ -1,6 +1,6 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
-import { countedAs } from '../../../records/charges/counted-as';
+import { countedAs, toldAside } from '../../../records/charges/counted-as';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
 import {
@@ -81,7 +81,19 @@ const POWDER = {
   doubt: (name: string) => powderDoubt(name),
 };
 
-const NAME = textField('otherRounds', 'What they are called', { placeholder: 'as on their box' });
+/** Of others than the load's, only their owner may know what they held. */
+function counted(seen: Seen): Counted | undefined {
+  const known = knownOf(seen);
+  const isTold = !areOthers({ ...OF_ITS_LOAD, ...seen }) || !!readTypedNumber(seen.heldGrains ?? '');
+  return seen.about?.load && isTold
+    ? toldAside(countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad))
+    : undefined;
+}
+
+const NAME = {
+  ...textField('otherRounds', 'What they are called', { placeholder: 'as on their box' }),
+  counted,
+};
 
 const LINES = [NAME, [CHARGE, POWDER]] as const;
 
@@ -105,14 +117,7 @@ export const NOTES = {
     const isHeld = !!readTypedNumber(seen.heldGrains ?? '');
     return (isHeld ? doubtBesideHeld : aboutLoad)(notes, knownOf(seen));
   },
-  /** Of others than the load's, only their owner may know what they held. */
-  counted(seen: Seen): Counted | undefined {
-    const known = knownOf(seen);
-    const isTold = !areOthers({ ...OF_ITS_LOAD, ...seen }) || !!readTypedNumber(seen.heldGrains ?? '');
-    return seen.about?.load && isTold
-      ? countedAs({ charge: CHARGE, powder: POWDER }, known, known.ofLoad)
-      : undefined;
-  },
+  counted,
 };
 
 /** What a result keeps of them; nothing where they were its load's. */

@@ -5,7 +5,8 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter, impactCm } from '../../testing/outing';
 import { enteredHit } from './entered-hit';
-import { pressureQuestion, withPressureThere } from './pressure-question';
+import { withAirThere } from './other-air';
+import { pressureQuestion } from './pressure-question';
 
 /** A load that flies as calculated, with clicks of 1 cm at 100 m. */
 function createTraveller() {
@@ -83,5 +84,5 @@ test('whoever says only where the turret stood has called no pressure right', ()
     environment: { ...blank.environment, pressureHpa: shot.snapshot.environment.pressureHpa },
     environmentProvenance: { ...provenance, fields: { ...provenance.fields, pressureHpa: entered } },
   };
-  expect(withPressureThere(shot, fired)(document)).toBe(document);
+  expect(withAirThere(shot, fired)(document)).toBe(document);
 });

@@ -1,9 +1,7 @@
-import { withCalledRight } from '../../../ballistics/environment/provenance';
 import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/sea-level';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { elevationInWindOf } from '../../../ballistics/slope-wind';
 import { usualAltitudeM } from '../../../ballistics/solver/atmosphere';
-import type { Question } from '../../../core/asking';
 import type { DocumentSettings, LocalData } from '../../../document/local-data';
 import { firedOn, whenFiredText } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
@@ -17,15 +15,8 @@ import { SHOTS_OF_GROUP } from '../learned/told-miss';
 import { isAirMeasured } from '../measured-air';
 import { impactText } from '../shot-texts';
 import type { SeenHit } from './entered-hit';
+import type { OtherAir } from './other-air';
 import { solvedAnew } from './solved-anew';
-
-/** Asks whether a shot was fired in thinner or thicker air than it was recorded with. */
-export interface OtherPressure extends Question {
-  /** The shot as it is noted anew, if so. */
-  fired: UsedSolutionShotEvent;
-  /** The answer that it was as recorded. */
-  asRecorded: string;
-}
 
 /**
  * The air of another height makes a load that is known miss by more than velocity or zero do. Taken for the load’s, that would change its clicks
@@ -35,7 +26,7 @@ export function pressureQuestion(
   document: LocalData,
   shot: UsedSolutionShotEvent,
   hit: SeenHit | null,
-): OtherPressure | null {
+): OtherAir | null {
   const { environment, unmeasured, calculation } = shot.snapshot;
   const { distanceM } = shot.target;
   const { observedCorrection, rawEvidence, group = {} } = hit ?? {};
@@ -72,7 +63,7 @@ function questionOf(
   verticalMm: number,
   settings: DocumentSettings,
   known?: UsedSolutionShotEvent,
-): OtherPressure {
+): OtherAir {
   const [recordedHpa, pressureHpa] = [shot, fired].map(
     ({ snapshot }) => snapshot.environment.pressureHpa,
   ) as [number, number];
@@ -143,22 +134,3 @@ const lastWithPressure = ({ calibration }: LocalData, aboutHpa: number): UsedSol
       isAirMeasured(snapshot) &&
       !isMistake(calibration, id),
   );
-
-/** Clicks for the same place need the same air: what was entered there for this shot is put right, unless it is another entry by now. */
-export const withPressureThere =
-  (recorded: UsedSolutionShotEvent, fired: UsedSolutionShotEvent) =>
-  (document: LocalData): LocalData => {
-    const { pressureHpa } = fired.snapshot.environment;
-    const { environment, environmentProvenance } = document;
-    const { pressureHpa: recordedHpa } = recorded.snapshot.environment;
-    const isToChange =
-      pressureHpa !== recordedHpa &&
-      environment.pressureHpa === recordedHpa &&
-      environmentProvenance.fields.pressureHpa.updatedAt <= recorded.usedAt;
-    if (!isToChange) return document;
-    return {
-      ...document,
-      environment: { ...environment, pressureHpa },
-      environmentProvenance: withCalledRight(environmentProvenance, 'pressureHpa', pressureHpa),
-    };
-  };

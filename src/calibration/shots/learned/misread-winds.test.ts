@@ -8,15 +8,27 @@ import { askedRad } from './read-sideways';
 
 const DAY_MS = 86_400_000;
 
-test.each<[told: string, shares: readonly number[], daysApart: number, text: RegExp]>([
-  ['each too weak', [1.4, 1.5, 1.4, 1.3, 1.4], 1, /^In your last 5 groups, the wind was about 1\.4 times/],
-  ['each too strong', [0.6, 0.7, 0.7, 0.6, 0.7], 1, /^In your last 5 groups, the wind was about 0\.7 times/],
+test.each<[told: string, shares: readonly number[], daysApart: number, text: RegExp, speedKmh?: number]>([
+  ['each too weak', [1.4, 1.5, 1.4, 1.3, 1.4], 1, /^In your last 5 groups in wind, it was about 1\.4 times/],
+  [
+    'each too strong',
+    [0.6, 0.7, 0.7, 0.6, 0.7],
+    1,
+    /^In your last 5 groups in wind, it was about 0\.7 times/,
+  ],
   ['too weak all day', [1.4, 1.5, 1.4, 1.3, 1.4], 0, /^$/],
   ['once rightly', [1.4, 1.5, 1, 1.3, 1.4], 1, /^$/],
-])('who reads the wind %s is told so', (_, shares, daysApart, text) => {
+  [
+    'from the wrong side',
+    [-1, -1, -1.1, -0.9, -1],
+    1,
+    /in wind, it hardly blew, or came from the other side, if/,
+    5,
+  ],
+])('who reads the wind %s is told so', (_, shares, daysApart, text, windSpeedKmh = 14) => {
   let ms = Date.parse('2026-05-01T08:00:00.000Z');
   const shooter = createShooter({
-    conditions: { windSpeedKmh: 14, windFromClock: 3 },
+    conditions: { windSpeedKmh, windFromClock: 3 },
     unmeasured: { examples: [], outdated: [] },
     now() {
       ms += 60_000;

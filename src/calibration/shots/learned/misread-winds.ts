@@ -39,5 +39,7 @@ export function misreadWindsText(document: LocalData, shotEventId: string): stri
   if (alike[0]?.shot.id !== shotEventId || alike.length < LEAST_GROUPS || days.size < LEAST_DAYS) return '';
   const share = roundTo(1 + median(alike.map(({ more }) => more)), 1);
   const { zeroDistanceM } = calculation.inputs;
-  return `In your last ${alike.length} groups, the wind was about ${share} times what you entered, if the scope hits at ${zeroDistanceM} m in calm air.`;
+  const told =
+    share > 0 ? `was about ${share} times what you entered` : 'hardly blew, or came from the other side';
+  return `In your last ${alike.length} groups in wind, it ${told}, if the scope hits at ${zeroDistanceM} m in calm air.`;
 }

@@ -1,28 +1,36 @@
 import { clickRadians } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
+import { centreSpreadRad, leastMissRad, type SeenGroup } from '../../../ballistics/group-centre';
 import { knownWind, misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { RifleProfile } from '../../../records/record-types';
 import { firedOn } from '../../../records/shot-time';
+import type { DopeObservation } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import type { Beside } from './wind-or-scope';
 
 // What one result says of its scope, sideways.
 
-export interface SidewaysResult extends ShotResult, Beside {
+interface ReadSideways extends Beside {
   /** As much may be chance, or a misjudged wind. */
   openRad: number;
   /** The wind that was entered explains it, from the other side: many type where it goes to. */
   isFromOtherSide: boolean;
 }
 
+export type SidewaysResult = ShotResult & ReadSideways;
+
+/** What is read of a result, saved or not. */
+interface SeenSideways extends Pick<ShotResult, 'shot'> {
+  observation: Pick<DopeObservation, 'observedCorrection' | 'wasCalm'> & { group?: SeenGroup };
+}
+
 /** Null where nobody knows its wind, and one may have sent it there. */
-export function readSideways(result: ShotResult): SidewaysResult | null {
+export function readSideways<Result extends SeenSideways>(result: Result): (Result & ReadSideways) | null {
   const { shot, observation } = result;
   const { calculation, unmeasured, rifle } = shot.snapshot;
-  const { observedCorrection, wasCalm, group } = observation;
+  const { observedCorrection, wasCalm, group = {} } = observation;
   if (!observedCorrection) return null;
   const known = knownWind(unmeasured, wasCalm);
   const solved = known === 'entered' ? calculation : { ...calculation, windageRadSigned: 0 };

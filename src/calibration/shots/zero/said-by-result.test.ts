@@ -90,6 +90,10 @@ test.each(['rifle-1', 'blue'])(
     const { shooter, text, giveTo } = zeroedByResult();
     giveTo({ ...shooter.load, rifleId, id: 'load-2', name: 'Other load' });
     expect(text()).toBe(AGAIN);
+    // What can't be read of a result is put aside by itself.
+    const { ledger } = shooter;
+    shooter.take({ ledger: { ...ledger, dopeObservations: ledger.dopeObservations.slice(0, -1) } });
+    expect(text()).toBe(AGAIN);
   },
 );
 

@@ -14,11 +14,11 @@ export function isSaidByWrong(ledger: CalibrationLedger, { saidBy = '' }: Pick<Z
   const fired = said && findShot(ledger, said.shotEventId);
   if (!fired || !said.observedCorrection) return false;
   const before = said.observedCorrection;
-  const { shot, observation } = resultByNow(ledger, saidBy)!;
-  const now = observation.observedCorrection;
+  const byNow = resultByNow(ledger, saidBy);
+  const now = byNow?.observation.observedCorrection;
   return (
     !now ||
-    shot.snapshot.load.id !== fired.snapshot.load.id ||
+    byNow.shot.snapshot.load.id !== fired.snapshot.load.id ||
     (['elevation', 'wind'] as const).some(
       (axis) => Math.abs(now[axis].moa - before[axis].moa) > LEAST_MISS_MOA,
     )

@@ -13,11 +13,11 @@ const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
 /** Somebody with two loads that both hit at 100 m. */
 function createHunter() {
   const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
-  const shoot = (load: typeof MATCH, distanceM: number, high: string, right = '0') => {
+  const shoot = (load: typeof MATCH, distanceM: number, high: string, right = '0', shotCount = '5') => {
     shooter.load = load;
     const shot = shooter.fire(distanceM);
     const hit = { impactVertical: sidedTextOf(high), impactHorizontal: sidedTextOf(right) };
-    shooter.enterResult(shot, { ...hit, shotCount: '5' });
+    shooter.enterResult(shot, { ...hit, shotCount });
     return shot.id;
   };
   const record = () => ({
@@ -70,6 +70,21 @@ test('a load that still hits at the zero, or went as calculated since, ends that
   };
   expect(saysKnocked(record())).toBe(true);
   expect(saysKnocked(withWordOnZero(record(), solutionFor(MATCH), false))).toBe(false);
+});
+
+test.each<[shots: Readonly<Record<string, string>>, isKnocked: boolean]>([
+  [{ '-25': '2' }, true],
+  // It may be the shooter’s, and is told at its distance.
+  [{ '-25': '1' }, false],
+  [{ '-25': '1', '-23': '1' }, true],
+  [{ '-25': '2', '0.1': '1' }, true],
+  [{ '-25': '2', '0.1': '2' }, false],
+  [{ '-25': '5', '0.1': '2' }, true],
+])('after so many shots that high at 300 m, no load is known to hit: %j %s', (shots, isKnocked) => {
+  const { shoot, record, solutionFor } = createHunter();
+  for (const [high, shotCount] of Object.entries(shots)) shoot(HUNTING, 300, high, '0', shotCount);
+  const areLost = [MATCH, HUNTING].map((load) => isZeroLost(record(), solutionFor(load)));
+  expect(areLost).toEqual([isKnocked, isKnocked]);
 });
 
 test('a later group that misses to the other side settles nothing', () => {

@@ -5,7 +5,7 @@ import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { SeenTurn } from './zeroing';
 
 /**
- * What to tell of a load’s zero: what was found out there, and a group from farther away by which the scope may have been knocked since,
+ * What to tell of a load’s zero: what was found out there, and shots from farther away by which the scope may have been knocked since,
  * with whichever load of its rifle. How much of that miss is the scope’s, only a shot at the zero tells: until then, it moves no clicks.
  */
 export function toldZero(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {

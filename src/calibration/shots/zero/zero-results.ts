@@ -14,7 +14,6 @@ import { velocitySince } from '../../../records/velocity/velocity-time';
 import { grouped } from '../../../shared/grouped';
 import { isNearlyAt } from '../../../shared/near';
 import { remembered } from '../../../shared/remembered';
-import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { readSideways } from '../learned/read-sideways';
@@ -257,7 +256,7 @@ function flownShareBefore(ledger: CalibrationLedger, zero: ZeroResult): number {
 /** By load and in their order: one of an earlier day may have been recorded last. */
 const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
   grouped(
-    [...shotEvents].sort((one, other) => compareText(one.usedAt, other.usedAt)),
+    [...shotEvents].sort((one, other) => (one.usedAt < other.usedAt ? -1 : 1)),
     ({ snapshot }) => snapshot.load.id,
   ),
 );

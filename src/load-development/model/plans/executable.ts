@@ -177,7 +177,7 @@ function otherWeight({ step, ...round }: StepRound): Obstacle | undefined {
   const weight = weightAboveMaximum(round);
   if (!weight) return undefined;
   const most = chargeText(limits.publishedMaxCharge);
-  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box${otherMeaning(weight, mostIn(limits))}, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead.`;
+  const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box${otherMeaning(weight, mostIn(limits))}, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead${/^\d+$/.test(weight) ? `, with its unit: “${weight} Nm”` : ''}.`;
   return { at: { pointId: point.id, of: 'value' }, message };
 }
 

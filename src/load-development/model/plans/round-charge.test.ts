@@ -110,6 +110,32 @@ test('a tuner’s marks stand on no box as a charge, and a tenth among them may 
   ]);
 });
 
+test.each(['Torque in-lb', 'Action screws (Nm)', 'Anzugsmoment Nm', 'Torque'])(
+  'nobody is asked about powder where “%s” is compared',
+  (customVariable) => {
+    const { plan, revision, acknowledgement } = planned({
+      ...typed('custom', 'count', '40', '45', '50'),
+      customVariable,
+    });
+    const state = withStandingAnswers(editingStateOf(plan, revision));
+    expect(chargeQuestion(state)).toBeNull();
+    expect(told({ revision: { ...revision, steps: state.steps }, acknowledgement })).toEqual([]);
+  },
+);
+
+test('whoever was told to write what a number means is asked nothing more once it has its unit', () => {
+  const bare = planned(typed('custom', '', '45'));
+  expect(told(bare)).toEqual([expect.stringContaining('with its unit: “45 Nm”')]);
+  const { plan, revision } = planned(typed('custom', '', '45 Nm', '50 Nm'));
+  expect(chargeQuestion(withStandingAnswers(editingStateOf(plan, revision)))).toBeNull();
+});
+
+test('instructions for dummy rounds are asked about by the charge that they name, and not by the number of its powder', () => {
+  const { plan, revision } = planned({ ...noted, instructions: 'Then load 39 gr N150' });
+  const state = enterRecipeCharge('0')(editingStateOf(plan, revision));
+  expect(chargeQuestion(state)?.doubt).toMatch(/^39/);
+});
+
 test('a weight that is too much only in grams is told with what it may mean', () => {
   expect(told(planned(typed('custom', 'gr', '2.9')))).toEqual([
     expect.stringContaining(

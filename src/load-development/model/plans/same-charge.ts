@@ -7,6 +7,7 @@ import {
   numbersAbove,
   perhapsAbove,
 } from '../../../records/charges/numbers/charge-words';
+import { withoutNumbersOf } from '../../../records/charges/numbers/known-names';
 import { moreWithoutNumber } from '../../../records/charges/numbers/mishaps';
 import { plainNumbers, weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
@@ -42,9 +43,25 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
 const countAt = ({ quantity }: DevelopmentTestPoint): number =>
   quantity && ['count', ''].includes(quantity.unit) ? Number(quantity.canonicalDecimal) : Number.NaN;
 
+/** "in-lb" of "Torque (in-lb)" */
+const UNIT_NAMED = /([^\s()[\]]+)[\s)\]]*$/;
+
+/** "50 in-lb" */
+const WITH_UNIT = /^\s*\d+(?:[.,]\d+)?\s*([^\s\d]+)\s*$/;
+
+/** Whether nobody weighs powder in the unit that is found so. */
+const isOtherUnit = ([, unit]: readonly string[]): boolean =>
+  unit !== undefined && numbersAbove(`50 ${unit}`, 0).length === 0;
+
+/** Whether a value says by its unit that it is no weight. */
+export const isOtherMeasure = (entered: string): boolean => isOtherUnit(WITH_UNIT.exec(entered) ?? []);
+
+type Compared = Pick<DevelopmentStep, 'testPoints'> & Partial<Pick<DevelopmentStep, 'customVariable'>>;
+
 /** The charges that one step compares lie close together: what goes from 0 to 50 are the clicks of a tuner. Tenths are hardly ever counted. */
-export function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
+export function countsOther({ testPoints, customVariable }: Compared): boolean {
   const counts = testPoints.map(countAt);
+  if (isOtherUnit(UNIT_NAMED.exec(textOf(customVariable)) ?? [])) return counts.every(Number.isFinite);
   return counts.length > 1 && counts.every(Number.isInteger) && 2 * Math.min(...counts) < Math.max(...counts);
 }
 
@@ -71,13 +88,13 @@ export const getsRecipeCharge = (step: DevelopmentStep): boolean =>
   step.variable !== 'powder_charge_grains' && !saysOwnCharges(step);
 
 /** What the owner has written at the points besides plain lengths, temperatures and clicks. */
-function wordsAtPoints(step: Pick<DevelopmentStep, 'testPoints'>): string[] {
+function wordsAtPoints(step: Compared): string[] {
   const isOtherCount = countsOther(step);
   return step.testPoints.map((point) => wordsAt(point, isOtherCount));
 }
 
 function wordsOf({ name, customVariable, instructions, testPoints }: DevelopmentStep): string {
-  const words = [...wordsAtPoints({ testPoints }), weightWords(textOf(instructions))];
+  const words = [...wordsAtPoints({ testPoints, customVariable }), weightWords(textOf(instructions))];
   return [name, textOf(customVariable), ...words].filter(Boolean).join(SEPARATOR);
 }
 
@@ -223,6 +240,10 @@ export function isNumberedAlike({ sameChargeBeside = '' }: DevelopmentStep, text
   );
 }
 
+/** "N560" is no charge of 560 gr. */
+const powdersWritten = (words: string): string[] =>
+  phrasesIn(words, 3).flatMap(({ phrase }) => (isSold(phrase) ? phrase : []));
+
 /** What in the step's words may mean another powder than the recipe's, more of it, or another weight: "N135", "43.8", "39 gr". */
 export function doubtfulWords(
   step: DevelopmentStep,
@@ -230,13 +251,14 @@ export function doubtfulWords(
   upTo?: number,
 ): { powders: string[]; numbers: string[] } {
   const words = wordsOf(saysOwnCharges(step) ? { ...step, testPoints: unnamedPoints(step) } : step);
+  const numbered = withoutNumbersOf(powdersWritten(words), words);
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
   const most = charge ? grainsOf(charge) : 0;
   const other = charge ? chargeBeside(words, most, { onlyWithUnit: true }) : undefined;
   // Into bought rounds nobody puts powder here, as into dummies.
   const above =
     charge || isBought(plan)
-      ? numbersAbove(words, most, upTo)
+      ? numbersAbove(numbered, most, upTo)
       : unnamedPoints(step).flatMap((point) =>
           numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
         );

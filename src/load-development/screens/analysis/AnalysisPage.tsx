@@ -24,7 +24,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const { revision, step, analysis, snapshot } = place;
-  const { doubtOn } = useWrittenWords();
+  const { toldBeside } = useWrittenWords();
   const isStale = isAnalysisStale(place);
   const ofStep = snapshot.analyses.filter(
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
@@ -55,7 +55,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         noticed={shotWith}
         noted={notedOfRuns(snapshot, analysed)}
         onBack={() => goTo(planRoute(revisionAbove(place)))}
-        doubtOn={doubtOn}
+        toldBeside={toldBeside}
         onDecision={async (candidateId, decision, note) => {
           if (analysis) await telling(bench.recordDecision(analysis, candidateId, decision, note));
         }}

@@ -18,6 +18,7 @@ import type {
 } from '../../model/records/outcome-types';
 import { CONFIRMING_KINDS, type DevelopmentStep } from '../../model/records/plan-types';
 import { useChosenUnits } from '../chosen-units';
+import type { ToldBeside } from '../written-words';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
 
@@ -37,7 +38,7 @@ interface CandidateReviewProps {
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** Goes with the next decision. */
   note: string;
-  noteDoubt?: string;
+  besideNote?: ReturnType<ToldBeside>;
   onNote: (note: string) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
 }
@@ -52,7 +53,7 @@ export function CandidateReview({
   noticed = [],
   remarksOn,
   note,
-  noteDoubt,
+  besideNote,
   onNote,
   onDecision,
 }: CandidateReviewProps) {
@@ -68,7 +69,7 @@ export function CandidateReview({
       {notice}
       <LdInput
         disabled={disabled}
-        error={noteDoubt}
+        {...besideNote}
         label="Decision note (stored with the next decision)"
         onChangeText={onNote}
         value={note}

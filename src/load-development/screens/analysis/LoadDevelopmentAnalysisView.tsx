@@ -21,6 +21,7 @@ import type {
 } from '../../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import type { ToldBeside } from '../written-words';
 import { CandidateReview } from './CandidateReview';
 import { DecisionHistory } from './DecisionHistory';
 import { EvidenceChart } from './EvidenceChart';
@@ -74,7 +75,7 @@ interface LoadDevelopmentAnalysisViewProps {
   /** Draws what was written of test points. */
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** What there is to say of the owner's own words. */
-  doubtOn?: (words: string) => string | undefined;
+  toldBeside?: ToldBeside;
   onBack: () => void;
   onGenerate: (runIds: readonly string[]) => void;
   onDecision: (candidateId: string | null, decision: DecisionChoice, note: string) => void;
@@ -99,7 +100,7 @@ export function LoadDevelopmentAnalysisView({
   warnings = {},
   noted = {},
   remarksOn,
-  doubtOn,
+  toldBeside,
   disabled = false,
   ...actions
 }: LoadDevelopmentAnalysisViewProps) {
@@ -147,7 +148,7 @@ export function LoadDevelopmentAnalysisView({
             charges={charges}
             disabled={disabled}
             note={note}
-            noteDoubt={doubtOn?.(note)}
+            besideNote={toldBeside?.(note)}
             notice={
               <>
                 {notice}

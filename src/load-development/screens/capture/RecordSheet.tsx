@@ -26,7 +26,7 @@ import { WordsToChange } from '../../workbench/writes/require-done';
 import { useBench, useIsLocked } from '../bench-context';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { useWrittenWords } from '../written-words';
+import { type ToldBeside, useWrittenWords } from '../written-words';
 import { SheetHistory } from './SheetHistory';
 
 const AS_ENTERED =
@@ -66,7 +66,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
   /** The words leave the app as they are, in a table that has no other charge. */
-  const { doubtOn } = useWrittenWords();
+  const { toldBeside } = useWrittenWords();
 
   async function save(): Promise<string> {
     line('shootingDate').onChangeText(AS_DATE.read(record.shootingDate));
@@ -90,7 +90,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
     <>
       <Text style={common.text}>{WHAT_COUNTS}</Text>
       <QuietLine onStrong texts={[AS_ENTERED]} />
-      <LdInput {...line('title')} label="Record title" error={doubtOn(record.title)} />
+      <LdInput {...line('title')} label="Record title" {...toldBeside(record.title)} />
       <LdInput
         {...line('shootingDate')}
         error={
@@ -99,12 +99,12 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
         }
         label="Shooting date (optional YYYY-MM-DD)"
       />
-      <LdInput {...line('notes')} label="Overall comments" multiline error={doubtOn(record.notes)} />
+      <LdInput {...line('notes')} label="Overall comments" multiline {...toldBeside(record.notes)} />
       {record.rows.map((row, i) => (
         <SheetRow
           isOff={isOff}
           key={row.testPointId}
-          doubtOn={(words) => doubtOn(words, row.testPointId)}
+          toldBeside={(words) => toldBeside(words, row.testPointId)}
           result={run.results.find(({ testPointId }) => testPointId === row.testPointId)!}
           place={i + 1}
           row={row}
@@ -145,10 +145,10 @@ interface SheetRowProps {
   place: number;
   isOff: boolean;
   /** What there is to say of the owner's own words. */
-  doubtOn: (words: string) => string | undefined;
+  toldBeside: ToldBeside;
 }
 
-function SheetRow({ row, result, place, isOff, doubtOn }: SheetRowProps) {
+function SheetRow({ row, result, place, isOff, toldBeside }: SheetRowProps) {
   const nameOf = usePointName();
   const { recordSheets } = useBench();
 
@@ -172,7 +172,7 @@ function SheetRow({ row, result, place, isOff, doubtOn }: SheetRowProps) {
       summary={written.filter(Boolean).join(' · ') || 'Not recorded'}
       title={`POINT ${place} · ${nameOf(result)}`}
     >
-      <LdInput {...line('label')} label={`Point ${place} user label`} error={doubtOn(row.label)} />
+      <LdInput {...line('label')} label={`Point ${place} user label`} {...toldBeside(row.label)} />
       <LdInput
         {...line('shotCount')}
         error={shotCountProblem(row.shotCount)}
@@ -201,8 +201,8 @@ function SheetRow({ row, result, place, isOff, doubtOn }: SheetRowProps) {
         options={MANUAL_VELOCITY_UNITS}
         value={row.velocityUnit}
       />
-      <LdInput {...line('assessment')} label="My assessment (my own words)" error={doubtOn(row.assessment)} />
-      <LdInput {...line('notes')} label="Point comments" multiline error={doubtOn(row.notes)} />
+      <LdInput {...line('assessment')} label="My assessment (my own words)" {...toldBeside(row.assessment)} />
+      <LdInput {...line('notes')} label="Point comments" multiline {...toldBeside(row.notes)} />
     </Fold>
   );
 }

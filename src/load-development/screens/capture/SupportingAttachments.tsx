@@ -67,7 +67,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
   const isWaiting = pending?.runId === run.id && !snapshot.evidence.some(({ id }) => id === pending.id);
   const readDate = AS_DATE.read(shootingDate);
   const wrongDate = dateProblem(readDate);
-  const { doubtOn, mayKeep } = useWrittenWords();
+  const { toldBeside, mayKeep } = useWrittenWords();
 
   function discard() {
     for (const set of [setTitle, setShootingDate, setNotes]) set('');
@@ -96,7 +96,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       <QuietLine onStrong texts={[EXPLANATION]} />
       <LdInput
         disabled={isOff}
-        error={doubtOn(title)}
+        {...toldBeside(title)}
         label="TITLE (OPTIONAL)"
         onChangeText={setTitle}
         placeholder="e.g. Range log"
@@ -112,7 +112,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       />
       <LdInput
         disabled={isOff}
-        error={doubtOn(notes)}
+        {...toldBeside(notes)}
         label="NOTES (OPTIONAL)"
         multiline
         onChangeText={setNotes}

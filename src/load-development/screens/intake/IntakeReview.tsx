@@ -2,12 +2,14 @@ import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCore } from '../../../core/core-context';
 import type { ShownOutcome } from '../../../core/use-outcome';
+import { toldAside } from '../../../records/charges/counted-as';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
-import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../../ui/form/Form';
+import { Form, useFormState, useStoredForm } from '../../../ui/form/Form';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { fieldProblem, judgeField } from '../../../ui/form/fields';
+import type { FormTextsAccess } from '../../../ui/form/form-state';
 import { shownText } from '../../../ui/form/typed-texts';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -18,13 +20,17 @@ import { type IntakeField, intakeFieldKey, intakeFields, rowSizeDoubt } from '..
 import { misreadIn } from '../../intake/misread';
 import { isInRun, rowsToApply, runWithShots } from '../../intake/review';
 import { isRowSettled, settledOfIntake, settledText } from '../../intake/rounds-in-runs';
+import { countedRounds } from '../../model/plans/counted-rounds';
+import { roundsAt } from '../../model/plans/round-charge';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../model/records/intake-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { roundsAsHeld } from '../../model/runs/held-charge';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
+import { usePlannedPowder } from '../written-words';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -72,6 +78,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   /** A session of many charges, which the app shares out elsewhere. */
   const isSession =
     ['garmin_csv', 'labradar_legacy_csv'].includes(intake.parser.id) && run.results.length > 1;
+  const { rounds } = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<IntakeField> => {
     const textOf = (field: IntakeField) => {
       const { intake: current, typed } = intakeDesk.getState();
@@ -89,12 +96,16 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
           (current ? rowSizeDoubt(current, field.key, run) : undefined)
         );
       },
+      countedAt({ key }) {
+        const row = intakeDesk.getState().intake?.rows.find((each) => intakeFieldKey(each, 'notes') === key);
+        return row && toldAside(countedRounds(roundsAt(roundsAsHeld(rounds, run.results), row.testPointId)));
+      },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, run]);
+  }, [intakeDesk, unit, run, rounds]);
   const form = useStoredForm(
     { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy, units },
     access,

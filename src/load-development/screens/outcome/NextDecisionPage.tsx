@@ -249,7 +249,7 @@ function pointFigures(point: ToldPoint, units: DocumentSettings): string {
 
 function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { snapshot } = place;
-  const { doubtOn } = useWrittenWords();
+  const { toldBeside } = useWrittenWords();
   const { do: bench } = useWorkbench();
   const telling = useTelling();
   const isLocked = useIsLocked();
@@ -268,7 +268,7 @@ function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
       <QuietLine onStrong texts={[NOTE]} />
       <LdInput
         disabled={isLocked}
-        error={doubtOn(text)}
+        {...toldBeside(text)}
         label="Analysis note"
         multiline
         onChangeText={setText}

@@ -1,6 +1,6 @@
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
-import { countedBeside } from '../../../records/charges/counted-as';
+import { countedBeside, loadCountedAs } from '../../../records/charges/counted-as';
 import { heldByWords, orSay } from '../../../records/charges/held-instead';
 import { chargeNear } from '../../../records/charges/numbers/charge-words';
 import { type KnownBesideWords, nameDoubt, notesDoubt } from '../../../records/charges/words';
@@ -84,6 +84,7 @@ export const NAME = [
     ...required('name', 'Load name', 'Accepted load name is required.'),
     doubt: (name: string, seen: SeenName) =>
       nameDoubt(name, seen) ?? takenNameDoubt('load', { rifleId: seen.rifleId, name }, seen),
+    counted: (seen: SeenName) => loadCountedAs(seen),
   },
 ];
 
@@ -145,8 +146,7 @@ export const WORDS = [
             bullet: seen.projectile,
             grains: seen.ofLoad,
           }),
-          unlike: HELD_OTHERWISE,
-          answers: [heldOtherwise(seen)],
+          otherwise: { label: HELD_OTHERWISE, answers: [heldOtherwise(seen)] },
         }
       : undefined,
 }));

@@ -2,14 +2,9 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
-import {
-  Form,
-  type FormState,
-  type FormTextsAccess,
-  useFormState,
-  useStoredForm,
-} from '../../../ui/form/Form';
+import { Form, useFormState, useStoredForm } from '../../../ui/form/Form';
 import { fieldProblem, judgeTyped } from '../../../ui/form/fields';
+import type { FormState, FormTextsAccess } from '../../../ui/form/form-state';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -27,6 +22,7 @@ import {
   measuredFields,
   openPowderKey,
 } from '../../plan-editor/way-through-fields';
+import { isProposed } from '../../templates/proposed-words';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
@@ -88,6 +84,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           knownSubject: seen(saved),
         });
       },
+      countedAt: (field) =>
+        isProposed(field.load(content())) ? undefined : field.counted?.(seen(content())),
       toCheck: () => measuredFields(seen(content())),
       order: () => keysInOrder(content()),
     };

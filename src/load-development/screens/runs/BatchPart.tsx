@@ -12,7 +12,6 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { pageStyles } from '../../../ui/styles/page';
 import { chargeLine, type RoundCharge, unloadedText } from '../../model/plans/round-charge';
 import type {
   DevelopmentBatch,
@@ -289,13 +288,8 @@ export function BatchPart(props: BatchPartProps) {
         {`On the box: ${[onBox, lotOnBox, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
-      <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
-        {[countField, ...(isPowdered ? [lotField] : [])].map((field) => (
-          <View key={field.key} style={pageStyles.col}>
-            <FormInput field={field} />
-          </View>
-        ))}
-      </View>
+      <FormInput field={countField} />
+      {isPowdered && <FormInput field={lotField} />}
       <FormInput field={notesField} />
       {askedOfTyped}
       <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />

@@ -3,7 +3,8 @@ import { useStore } from 'zustand';
 import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { SOMETHING_ELSE } from '../../../records/charges/counted-as';
-import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { Form, useStoredForm } from '../../../ui/form/Form';
+import type { FormTextsAccess } from '../../../ui/form/form-state';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { useEvent } from '../../../ui/use-event';
 import { isOnlyNameOf } from '../../model/evidence/remarks';
@@ -19,7 +20,7 @@ import {
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { orReleased } from '../../workflow/released-rounds';
-import { bulletOfAll, countedBesideNotes, runWordsDoubt } from '../../workflow/run-words';
+import { bulletOfAll, countedBesideWords, runWordsDoubt } from '../../workflow/run-words';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { usePlannedPowder } from '../written-words';
@@ -76,13 +77,12 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       judge: (field, text) => fieldDoubt(field, now(), wordsDoubt, text),
       countedAt({ key, load }) {
         if (isOnlyNameOf(step, load(now()))) return undefined;
-        const counted = countedBesideNotes(planned, now(), key, bullet);
+        const counted = countedBesideWords(planned, now(), key, bullet);
         const leads = () => void sayOf(counted!.pointIds);
         return (
           counted && {
             ...counted,
-            unlike: SOMETHING_ELSE,
-            answers: [{ label: SOMETHING_ELSE, keeps: [], leads }],
+            otherwise: { label: SOMETHING_ELSE, answers: [{ label: SOMETHING_ELSE, keeps: [], leads }] },
           }
         );
       },

@@ -70,7 +70,7 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
     const gone = returnable[i]!;
     return holdsResult(result) || gone.length > 0 ? { result, gone, at: i + 1 } : [];
   });
-  const { doubtOn } = useWrittenWords();
+  const { toldBeside } = useWrittenWords();
   const decide: Decide = (decision, targetType, targetId) =>
     bench.recordDisposition({ decision, targetType, targetId, reason, note });
   const moveShots = useMoveShots(place);
@@ -92,7 +92,7 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
           />
           <LdInput
             disabled={isOff}
-            error={doubtOn(note)}
+            {...toldBeside(note)}
             label="Disposition note"
             onChangeText={setNote}
             value={note}

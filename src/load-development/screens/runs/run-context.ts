@@ -2,7 +2,7 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import type { FormState } from '../../../ui/form/Form';
+import type { FormState } from '../../../ui/form/form-state';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { runLabel } from '../../model/runs/runs';
 import { isUnsaved, type RunContent } from '../../run-editor/draft';

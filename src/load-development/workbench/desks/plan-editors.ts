@@ -1,54 +1,34 @@
 import { createStore } from 'zustand/vanilla';
-import { ask, isConfirmed, type Question } from '../../../core/asking';
-import type { Core } from '../../../core/core';
-import type { Dialogs } from '../../../platform/dialogs';
-import { withConfirmed } from '../../../records/called-right';
-import { withEndRead } from '../../../records/charges/ended-warnings';
+import { isConfirmed, type Question } from '../../../core/asking';
 import { saidWords } from '../../../records/charges/maximum-in-words';
-import { noLongerWarned, type WarnedRounds } from '../../../records/charges/warned-rounds';
-import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
-import { named, powdersIn } from '../../model/plans/plan-powders';
-import { isNamed, powderByNow, powderText, withPowderByNow } from '../../model/plans/powder';
+import { powdersIn } from '../../model/plans/plan-powders';
+import { withPowderByNow } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
-import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
-import { SOURCE } from '../../plan-editor/fields';
-import type { Edit } from '../../plan-editor/inputs';
-import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
-import { limitsQuestion } from '../../plan-editor/limits-question';
-import { NotSaved } from '../../plan-editor/not-saved';
+import { carriedOver, isPending } from '../../plan-editor/editing-state';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import { pointKey } from '../../plan-editor/points';
-import { maximaEnteredFor } from '../../plan-editor/powder-places';
-import { addConfirmation, confirmationOf, setApart } from '../../plan-editor/steps';
+import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
-import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { asInCabinet } from '../../workflow/barrels';
-import { otherChargeQuestion } from '../../workflow/chosen-rounds';
-import { endedTestsQuestion } from '../../workflow/ended-tests';
-import { jarOfPlan } from '../../workflow/jar-of-plan';
 import { heldByNow } from '../../workflow/limits';
-import { limitsInDoubt } from '../../workflow/looked-up';
-import { maximumQuestion } from '../../workflow/maximum-questions';
-import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/plan-words';
-import { lessForOthers, overruledBy } from '../../workflow/published-for-plans';
+import { type Plans, revisionsOf } from '../../workflow/plan-words';
+import { lessForOthers } from '../../workflow/published-for-plans';
 import { knownBehindBullet } from '../../workflow/still-published';
-import { unwarnedByPlan } from '../../workflow/unwarned-by-plan';
-import { type WhichPowderQuestion, whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
-import type { Workbench } from '../workbench';
 import { wholeReason } from '../writes/guarded-writes';
-import { requireDone, WordsToChange } from '../writes/require-done';
+import { requireDone } from '../writes/require-done';
 import { withLoadDevelopmentTimeout } from '../writes/time-limit';
+import { createPlanSaving, type PlanSavingPorts } from './plan-saving';
 
 export interface OpenEditor {
   /** Null while its draft is looked for. */
@@ -75,16 +55,10 @@ const UNSTORED: Question = {
 const CHANGED_HERE =
   'You have changed the same here. What you typed into the other revision is kept there: press SHOW THAT DRAFT to compare.';
 
-interface PlanEditorsPorts {
-  workbench: Workbench;
-  dialogs: Pick<Dialogs, 'show'>;
-  /** They know what is published by plans and loads alike. */
-  documents: Pick<Core['documents'], 'latest' | 'update'>;
-  warned: () => WarnedRounds;
-}
-
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
-export function createPlanEditors({ workbench, dialogs, documents, warned }: PlanEditorsPorts) {
+export function createPlanEditors(ports: PlanSavingPorts) {
+  const { workbench, dialogs } = ports;
+  const saving = createPlanSaving(ports);
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
@@ -102,106 +76,6 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
   /** The revision with its powder's name of today: the next one is saved with that. */
   const asCalledNow = (revision: DevelopmentRevision) =>
     isSound(revision) ? withPowderByNow(revision, workbench.getState().snapshot.powders) : revision;
-
-  /** The maxima that their owner has looked up for what the plan's rounds are called by now: limits that hold for something else aren't saved. */
-  async function lookedUpFor(
-    { id }: DevelopmentPlan,
-    revision: DevelopmentRevision,
-    content: RevisionContent,
-    typed: PlanEditorState,
-  ): Promise<Maximum[]> {
-    const { snapshot } = workbench.getState();
-    const { powders: byNow, revisions } = snapshot;
-    const plan = snapshot.plans.find((each) => each.id === id)!;
-    // Its name may have been taken out since.
-    const lastNamed = revisionsOf(revisions)(plan).find(({ fixedRecipe }) => isNamed(fixedRecipe));
-    const { fixedRecipe } = isNamed(revision.fixedRecipe) ? revision : (lastNamed ?? revision);
-    const enteredFor = typed.rawInputByKey[MAXIMUM_ENTERED_FOR];
-    const otherPowder = limitsQuestion(
-      withPowderByNow({ ...revision, fixedRecipe }, byNow),
-      withPowderByNow(content, byNow),
-      enteredFor && powderText(powderByNow(named(enteredFor), byNow)),
-    );
-    const maxima = maximaIn(content);
-    const isEntered = ({ powder }: Maximum) =>
-      isAmong(maximaEnteredFor(typed), powderText(powderByNow(powder, byNow)));
-    const entered = maxima.filter(isEntered);
-    const doubt = limitsInDoubt(
-      { plan, snapshot },
-      maxima.filter((each) => !entered.includes(each)),
-    );
-    const question = otherPowder ?? doubt?.question;
-    if (question && !(await isConfirmed(dialogs, question))) {
-      throw new NotSaved('Not saved. Enter the published source and limits first.', SOURCE.key);
-    }
-    return doubt && !otherPowder ? maxima : entered;
-  }
-
-  /** Whether lower maxima of others end with those that are saved; null where their owner goes back to change them. */
-  const isLowerSettled = (
-    { question, bothStand }: NonNullable<ReturnType<typeof maximumQuestion>>,
-    unwarned: readonly string[],
-  ) =>
-    new Promise<boolean | null>((answer) => {
-      const another = bothStand ? { label: bothStand, onPress: () => answer(false) } : undefined;
-      const message = [question.message, ...noLongerWarned(unwarned)].join('\n');
-      ask(
-        dialogs,
-        { ...question, message, another },
-        () => answer(true),
-        () => answer(null),
-      );
-    });
-
-  /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
-  async function settleNames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
-    const place = { plan, snapshot: workbench.getState().snapshot };
-    await settleName(content, jarOfPlan(place, content, documents.latest()));
-    await settleName(content, whichPowderQuestion(place, content, documents.latest().publishedCharges));
-  }
-
-  async function settleName(
-    content: RevisionContent,
-    question: WhichPowderQuestion | undefined,
-  ): Promise<void> {
-    if (!question) return;
-    const keeps = await new Promise<readonly string[]>((answer) =>
-      dialogs.show({
-        title: 'Which powder is it?',
-        message: question.message,
-        dismissable: true,
-        onDismiss: () => answer([]),
-        buttons: question.answers.map((each) => ({
-          label: each.label,
-          // Pressed out of habit, it would let charges of another powder through.
-          look: each === question.answers.at(-1) ? 'destructive' : undefined,
-          onPress: () => answer(each.keeps),
-        })),
-      }),
-    );
-    if (keeps.length === 0) {
-      throw new NotSaved('Not saved. Say first which powder it is.', maximumKey(content, question.maximum));
-    }
-    documents.update(withConfirmed(keeps));
-  }
-
-  /** Shots that would count no more go on to do so, where their owner has the new points in another step. */
-  const settleShots = (revision: DevelopmentRevision, content: RevisionContent) =>
-    new Promise<Edit | null>((answer) => {
-      const asItIs: Edit = (state) => state;
-      const asked = endedTestsQuestion(revision, content, workbench.getState().snapshot);
-      if (!asked) return answer(asItIs);
-      const { question, apart } = asked;
-      const setAllApart: Edit = (state) =>
-        apart.reduce((before, { stepId, pointIds }) => setApart(stepId, pointIds)(before), state);
-      const another = question.another && { ...question.another, onPress: () => answer(setAllApart) };
-      ask(
-        dialogs,
-        { ...question, another },
-        () => answer(asItIs),
-        () => answer(null),
-      );
-    });
 
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
@@ -239,46 +113,9 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
           }
         },
         ask: (question) => isConfirmed(dialogs, question),
-        settleShots: (content) => settleShots(revision, content),
-        async commit(content, reason, draft) {
-          const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
-          await settleNames(plan, content);
-          const { snapshot } = workbench.getState();
-          const asked = maximumQuestion(
-            { plan, snapshot },
-            revision,
-            content,
-            documents.latest(),
-            maximaEnteredFor(draft.state).length > 0,
-          );
-          const known = documents.latest();
-          const settled = asked ? overruledBy({ plan, snapshot }, asked.maxima) : [];
-          const patch = { ...content, overrules: settled };
-          const unwarned = asked ? unwarnedByPlan({ plan, revision, patch, snapshot }, known, warned()) : [];
-          const isSettled = asked && (await isLowerSettled(asked, unwarned));
-          if (asked && isSettled === null) {
-            throw new NotSaved(
-              'Not saved. Compare the published maximum with its source.',
-              maximumKey(content, asked.maxima[0]!.maximum),
-            );
-          }
-          const otherCharge = otherChargeQuestion(snapshot, revision, content);
-          if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
-            throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
-          }
-          try {
-            const overrules = isSettled ? settled : [];
-            await requireDone(
-              workbench,
-              workbench.do.commitRevision({ ...content, overrules }, reason, draft, lookedUp),
-            );
-            if (isSettled && unwarned.length > 0) documents.update(withEndRead(known, warned()));
-          } catch (error) {
-            // The editor says it beside its button, until the next key.
-            workbench.setState({ problem: '' });
-            if (!(error instanceof WordsToChange)) throw error;
-            throw new NotSaved(error.message, fieldWith(error.words, draft.state) ?? '');
-          }
+        settleShots: (content) => saving.settleShots(revision, content),
+        async commit(...drafted) {
+          await saving.save(plan, revision, ...drafted);
           const { revisionId = '' } = workbench.getState().route;
           store.setState({ receipt: { revisionId, savedAt: nowIso() } });
         },

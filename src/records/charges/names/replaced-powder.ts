@@ -21,6 +21,8 @@ const WRONG_POWDER = new RegExp(
   'iu',
 );
 
+export const tellsOfWrongPowder = (words: string): boolean => WRONG_POWDER.test(words);
+
 const INSTEAD_OF = word(
   'instead of|in place of|rather than|(?:an)?statt|in plaats van|i ?stället för|i ?stedet for',
   'au lieu de|en (?:vez|lugar) de|em vez de|al posto d(?:i|el)|invece d(?:i|el)',

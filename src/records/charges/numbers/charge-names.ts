@@ -17,6 +17,10 @@ const OTHER = [
   `sd|dial|speed|${LETTER}*winds?|position|turns?|clicks?|torque|${LETTER}*tuner|phone|tel`,
 ].join('|');
 
+/** What a measure gives at once; “drops” do bullets, too. */
+export const MEASURED_OUT =
+  'throws?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa|dose|carga|carica';
+
 /** What a measure does with powder. */
 const THROWS = 'wirft|werfe|geworfen|gooit|gooi|kastar|kaster|jette|verse|tira|echa|getta';
 

@@ -1,5 +1,5 @@
 import { LETTER, word } from '../../../shared/words';
-import { CHARGE, POWDER } from './charge-names';
+import { CHARGE, MEASURED_OUT, POWDER } from './charge-names';
 import { asWritten, withDigits } from './numbers-in-words';
 import { BEYOND_BOOK, OVERDID, SCALE, TOPPED_UP } from './on-top';
 
@@ -55,7 +55,7 @@ const OVERDONE = new RegExp(
 const TWO =
   '(?<!(?:every|jede[rns]?|elke|varje|hver) )(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?|deuxième|segunda?|doble|dupla|seconda|doppia)';
 const SECOND_THROW = word(
-  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa|dose|carga|carica)`,
+  `${TWO} (?:drops?|${MEASURED_OUT})`,
   'thrown twice|dropped twice',
   // A number is added to the charge.
   `(?:${TOPPED_UP})(?![^;.]*\\d)`,
@@ -94,17 +94,20 @@ export function mishapIn(words: string): string | undefined {
   return ofPowder ?? (ofScale && asWritten(ofScale, words));
 }
 
-const SOMEWHAT = [
-  '(?:a )?(?:little|bit|touch|lot)|some|much|etwas|(?:ein )?(?:bisschen|wenig)|viel|iets|wat|(?:een )?beetje|(?:n )?bietjie|veel',
-  'litet?|litt|lidt|mycket|mye|meget|un peu|beaucoup|un po(?:co|uco)?|mucha|muito|molta',
+const A_LITTLE = [
+  '(?:a )?(?:little|bit|touch)|etwas|(?:ein )?(?:bisschen|wenig)|iets|wat|(?:een )?beetje|(?:n )?bietjie',
+  'litet?|litt|lidt|un peu|un po(?:co|uco)?',
 ].join('|');
+const MUCH = '(?:a )?lot|some|much|viel|veel|mycket|mye|meget|beaucoup|mucha|muito|molta';
 const MORE = 'more|most|extra|mehr|am meisten|meer|meeste|mera?|mere|mest|plus de|más|mais|più';
 /** What a lid is called. Among other words, it may have to be bought. */
-const MORE_POWDER_ALONE = new RegExp(
-  `(?<=^[\\W\\d]*)(?:(?:${SOMEWHAT})['’]? )?(?:${MORE}) (?:${POWDER}|${CHARGE})(?=[\\W\\d]*$)`,
-  'iu',
-);
+const morePowderAlone = (before: string) =>
+  new RegExp(`(?<=^[\\W\\d]*)${before}(?:${MORE}) (?:${POWDER}|${CHARGE})(?=[\\W\\d]*$)`, 'iu');
+const MORE_POWDER = morePowderAlone(`(?:(?:${A_LITTLE}|${MUCH})['’]? )?`);
+const LITTLE_MORE_POWDER = morePowderAlone(`(?:${A_LITTLE})['’]? `);
 
-/** Words that tell of more powder without its number. */
-export const moreWithoutNumber = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words) ?? MORE_POWDER_ALONE.exec(words))?.[0];
+/** Words that tell of more powder without its number. `hasRoom`: a little more than the charge is safe. */
+export const moreWithoutNumber = (words: string, hasRoom = false): string | undefined =>
+  (DOUBLED.exec(words) ??
+    BEYOND_BOOK.exec(words) ??
+    (hasRoom && LITTLE_MORE_POWDER.test(words) ? undefined : MORE_POWDER.exec(words)))?.[0];

@@ -1,6 +1,7 @@
 import { LETTER, word } from '../../../shared/words';
 import { isKnownCartridge } from '../../cartridges/cartridge-names';
 import type { Around } from './around';
+import { UNIT } from './weight-units';
 
 // Which numbers belong to a name: of a lot, a day, a cartridge or a scope. Whatever else is written without a gap, as in "20x46", "46/168" or
 // "H540-46", may be a charge.
@@ -9,17 +10,39 @@ const LABELS = [
   '(?:bullet|powder|primer)?lot|(?:geschoss|pulver|zünder)?los|no|nr|page|week|kw|es|sd',
   'shelf|drawer|stand|regal|fach|hylla',
 ].join('|');
-/** "Lot 43-12", "Box:43"; but "problemlos 46" names no lot, and "box 1/46" may tell of a box and its charge. */
+/** "Lot 43-12", "lot 2a41", "Box:43"; but "problemlos 46" names no lot, and "box 1/46" may tell of a box and its charge. */
 const LABEL = new RegExp(
-  `(?:${word(LABELS)}[\\s.:-]*(?:(?:${LETTER}|\\d)+[/-])*|${word(`${LETTER}*box|lane`)}[\\s.:-]*|#)$`,
+  `(?:${word(LABELS)}[\\s.:-]*(?:(?:${LETTER}|\\d)+[/-])*(?:\\d+(?!x)${LETTER})?|${word(`${LETTER}*box|lane`)}[\\s.:-]*|#)$`,
   'iu',
 );
 /** Reading all that stands before each number would hold up typing. */
 const LONGEST_LABEL = 16;
 
-/** "A43", "bx-44"; but "20x46" and "à46" tell how many, and of what. */
-const CODE = new RegExp(`(?<!${LETTER}|\\d)(?!(?:at|ca|je|à|a|på)$)${LETTER}{1,2}-?$`, 'u');
+/** What stands before a charge: "20x46", "à46". */
+const OF_CHARGE = '(?:at|ca|je|à|a|på|x|to)';
+
+/** "A43", "bx-44" */
+const CODE = new RegExp(`(?<!${LETTER}|\\d)(?!${OF_CHARGE}$)${LETTER}{1,2}-?$`, 'u');
 const LONGEST_CODE = 4;
+
+const CAPITAL = /\p{Lu}/u.source;
+/** "F32C46", "2A41", "f32c46": capitals among digits, or letters and digits in turn, call a lot or a box. */
+const IN_TURN = new RegExp(
+  [
+    `^(?:${CAPITAL}|\\d)*(?:\\d${CAPITAL}+\\d|${CAPITAL}\\d+${CAPITAL})(?:${CAPITAL}|\\d)*$`,
+    `^(?:(?!${OF_CHARGE}\\d)${LETTER}{1,2}\\d+){2}`,
+  ].join('|'),
+  'u',
+);
+/** "20X46", "43TO46", "MAX46GR" */
+const WITH_CHARGE = new RegExp(`\\d(?:x|to|at|je)\\d|\\d${UNIT}$`, 'iu');
+const WORD_BEFORE = new RegExp(`(?:${LETTER}|\\d)*$`, 'u');
+const WORD_BEHIND = new RegExp(`^(?:${LETTER}|\\d)*`, 'u');
+
+const isInCode = ({ shown, before, behind }: Around & { shown: string }): boolean => {
+  const word = WORD_BEFORE.exec(before)![0] + shown + WORD_BEHIND.exec(behind)![0];
+  return IN_TURN.test(word) && !WITH_CHARGE.test(word);
+};
 
 /** "Row 1:46" tells no time. */
 const OF_SOME = new RegExp(
@@ -32,8 +55,8 @@ const TIMES = '\\s*[x×]\\s*';
 const JOINED_BEFORE = new RegExp(`(?<!${LETTER}|\\d)(?:\\d+(?:[.,]\\d+)?(?:${TIMES}|[/:-]))+$`, 'iu');
 const JOINED_BEHIND = new RegExp(`^(?:(?:${TIMES}|[/:-])\\d+(?:[.,]\\d+)?)+`, 'i');
 
-const WORD_BEFORE = new RegExp(`(?:${LETTER}|[\\d-])*$`, 'u');
-const WORD_BEHIND = new RegExp(`^(?:${LETTER}|[\\d-])*`, 'u');
+const JOINED_WORD_BEFORE = new RegExp(`(?:${LETTER}|[\\d-])*$`, 'u');
+const JOINED_WORD_BEHIND = new RegExp(`^(?:${LETTER}|[\\d-])*`, 'u');
 const LETTER_BESIDE_DIGIT = new RegExp(`\\d(?!x)${LETTER}|(?!x)${LETTER}\\d`, 'giu');
 
 /** "11cc035553248c36f2ca": machines call files and records so, and write that into notes. */
@@ -66,7 +89,9 @@ export function isPartOfName({ shown, before, behind }: Around & { shown: string
   if (CODE.test(before.slice(-LONGEST_CODE))) return true;
   // Tenths hardly ever are: "lot 43.5".
   if (/\D/.test(shown)) return DATE.test(shown) && behind.startsWith('.');
-  if (isOfMachine(WORD_BEFORE.exec(before)![0] + shown + WORD_BEHIND.exec(behind)![0])) return true;
+  if (isInCode({ shown, before, behind })) return true;
+  if (isOfMachine(JOINED_WORD_BEFORE.exec(before)![0] + shown + JOINED_WORD_BEHIND.exec(behind)![0]))
+    return true;
   if (LABEL.test(before.slice(-LONGEST_LABEL))) return true;
   const [first = ''] = JOINED_BEFORE.exec(before) ?? [];
   const [last = ''] = JOINED_BEHIND.exec(behind) ?? [];

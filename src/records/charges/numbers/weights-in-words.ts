@@ -1,5 +1,6 @@
 import { rememberedText } from '../../../shared/remembered';
 import { LETTER } from '../../../shared/words';
+import { withoutAppWords } from '../../app-notes';
 import { isSold } from '../names/made-powders';
 import { withDigits } from './numbers-in-words';
 import { isPartOfName } from './part-of-name';
@@ -38,10 +39,10 @@ const QUOTED = new RegExp(`["“”](${DIGITS})["“”]`, 'g');
 
 /**
  * "42½ gr" and "42 3/4 gr" are more than 42, ".5" is half of one, "42’5" has a point, and an Asian keyboard writes "４２". What else is
- * weighed is left out.
+ * weighed is left out, and what the app itself has written.
  */
 export const plainNumbers = (text: string): string =>
-  withoutOtherWeights(withDigits(text))
+  withoutOtherWeights(withDigits(withoutAppWords(text)))
     .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .normalize('NFKC')
     // Ladders: "43..46", "43,44,45,46".

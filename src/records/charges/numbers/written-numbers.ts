@@ -39,10 +39,12 @@ const nextOfRange = ({ number, behind }: WrittenNumber): string => {
 const MONEY = /[€$£]\s*$/;
 const CURRENCY =
   /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|fran(?:ken|cs?)|gbp|quid)(?:\/\p{L}+)?$/iu;
+const TORQUE = /^(?:[cm]?nm|lbs?|torque|(?:dreh|vrid|åtdragnings|dreie|draai)?moment|wringkrag|koppel)$/iu;
 const OTHER_UNIT = /^(?:m?s|kg|l|[′€$£]|[.,]-|hours?|stunden?|uur|ure|timmar|timer|heures?|horas?|ore)$/iu;
 const isOtherUnit = rememberedText(
   (word) =>
-    OTHER_UNIT.test(word) || CURRENCY.test(word) || !['gr', 'g', 'mg', undefined].includes(unitCalled(word)),
+    [OTHER_UNIT, TORQUE, CURRENCY].some((units) => units.test(word)) ||
+    !['gr', 'g', 'mg', undefined].includes(unitCalled(word)),
 );
 
 const TIMED = new RegExp(

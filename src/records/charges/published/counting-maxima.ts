@@ -108,9 +108,12 @@ function isSurelyOf({ powder, saidOfNames = [] }: PublishedCharge, name: string)
   return isSurelyOne(powder, name) || (answers.length > 0 && answers.every(({ isSame }) => isSame));
 }
 
-/** Whether both tell of one powder, also by a name that was put right since. */
-const isOnePowder = ({ powder, names = [] }: PublishedCharge, said: PublishedCharge): boolean =>
-  powderKinship(powder, said.powder) === 'same' || isAmong(names, said.powder);
+/** Whether both tell of one powder, also by a name that was put right since, or of which its owner has said so. */
+const isOnePowder = (word: PublishedCharge, said: PublishedCharge): boolean =>
+  powderKinship(word.powder, said.powder) === 'same' ||
+  isAmong(word.names ?? [], said.powder) ||
+  isSurelyOf(word, said.powder) ||
+  isSurelyOf(said, word.powder);
 
 /**
  * What counts for the rounds of a rifle, of what `publishedInRifle` tells of it. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for

@@ -177,21 +177,25 @@ describe('what somebody enters of their book', () => {
     expect(noticeAt(beside(said, 40))).toContain('40 gr');
   });
 
-  test('counts beside a lower one for rounds whose powder has a nickname, too, once that is said to be the same', () => {
-    const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
-    const friends = { ...document.loads[0]!, id: 'l2', publishedCharge: said };
-    const [same] = powderQuestion('Oma', [{ powder: 'Varget' }]).answers;
-    const own = normalizeData({
-      ...{ ...entered(document, 44.5), loads: [document.loads[0]!, friends] },
-      confirmedChanges: same!.keeps,
-    });
-    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges);
-    const counted = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own));
-    expect([noticeAt(own, { powder: 'Oma' }), noticeAt(counted, { powder: 'Oma' })]).toEqual([
-      expect.stringContaining('42 gr'),
-      '',
-    ]);
-  });
+  test.each(['Varget', 'Oma'])(
+    'counts beside a lower one whose powder has a nickname, too, once that is said to be the same: entered for %s',
+    (powder) => {
+      const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
+      const rounds = { ...document.loads[0]!, powder };
+      const friends = { ...document.loads[0]!, id: 'l2', publishedCharge: said };
+      const [same] = powderQuestion('Oma', [{ powder: 'Varget' }]).answers;
+      const own = normalizeData({
+        ...{ ...entered(phone(), 44.5, rounds), loads: [rounds, friends] },
+        confirmedChanges: same!.keeps,
+      });
+      const lower = lowerOfOthers(44.5, rounds, own.publishedCharges);
+      const counted = normalizeData(withMaximumOfBook(rounds, 44.5, lower.map(statementOf))(own));
+      expect([noticeAt(own, { powder: 'Oma' }), noticeAt(counted, { powder: 'Oma' })]).toEqual([
+        expect.stringContaining('42 gr'),
+        '',
+      ]);
+    },
+  );
 
   test('counts beside several lower ones at once', () => {
     const friends = [40.5, 41].map((mostGrains, i) => ({

@@ -5,7 +5,7 @@ import { makeId } from '../../../shared/ids';
 import { textOf } from '../../../shared/stored-values';
 import { nowAfter, nowIso } from '../../../shared/times';
 import { weighed } from '../../../shared/units';
-import type { Doubt } from '../../../ui/form/fields';
+import { type Doubt, textField } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
@@ -37,6 +37,9 @@ import { statementOf } from './statement-of';
 /** A maximum is of a powder behind a bullet in a cartridge: without their names it would hold nothing, and without a weight all of a line. */
 export const canHaveMaximum = ({ powder, bullet, cartridge, bulletWeightGrains }: Recipe): boolean =>
   bulletWeightGrains > 0 && [powder, bullet, cartridge].every((name) => textOf(name).trim() !== '');
+
+/** A form that has a way to enter it leads there as to one of its fields. */
+export const PUBLISHED_MAXIMUM = textField('publishedMaximum', 'Published maximum');
 
 /** "Varget behind Sierra MatchKing 168 gr in .308 Winchester" */
 export const maximumIsFor = (recipe: Recipe): string =>

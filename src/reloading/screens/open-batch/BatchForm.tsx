@@ -7,9 +7,10 @@ import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
-import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { Form, useStoredForm } from '../../../ui/form/Form';
 import { keysToEnter } from '../../../ui/form/fields';
 import type { FormGuide } from '../../../ui/form/form-guide';
+import type { FormState, FormTextsAccess } from '../../../ui/form/form-state';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
 import { AS_IT_IS_NOW, AS_IT_WAS } from '../../batch/recipe-then';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
@@ -136,7 +137,7 @@ function Docked({
       problemOf: (input) => inputProblem(editor.getState(), input) ?? editor.notice(input),
       enter: editor.type,
       judge: editor.judge,
-      countedAt: (input) => input.countedBeside?.(editor.getState().batch, editor.known()),
+      countedAt: editor.counted,
       toCheck: () => editor.unsaved([...inputs(), ...referenceInputs(editor.getState().batch, references)]),
       order: () => keysToEnter(inputs(), (input) => inputText(editor.getState(), input)),
       nextOpensParts: nextOpensPages,
