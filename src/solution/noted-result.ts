@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { withRoundsAsKnown } from '../calibration/ledger/rounds-then';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { toldLedger } from '../calibration/shots/put-away';
@@ -23,7 +24,7 @@ import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
 /** The last result at about this distance that somebody wrote something of, such as how the wind goes there; also one that nobody measured. */
 export const notedResult = besideSolution((document, { rifleId, loadId, distanceM }): ShotResult | null => {
-  const ledger = toldLedger(document);
+  const ledger = withRoundsAsKnown(document, toldLedger(document));
   return ledger.shotEvents.reduce<ShotResult | null>((last, shot) => {
     const { snapshot, target, usedAt } = shot;
     const isHere =
