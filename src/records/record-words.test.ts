@@ -38,7 +38,11 @@ test.each([
   ['measure', 'Harrier 26 drop', '56', 'gr', 'prc', ['56 gr', '55']],
   ['measure', 'Powder charge', '58.5', '', '', ['58.5 gr', '56']],
   ['measure', 'Powder charge', '56', '', '', []],
+  ['measure', 'Ruutipanos', '57,5', '', 'prc', ['57,5 gr', '56']],
+  ['measure', 'Winter', '58', '', 'prc', ['58 gr', '56']],
   ['measure', 'Clicks', '58', '', '', []],
+  ['measure', 'Program', '7', '', 'prc', []],
+  ['die', 'Winter', '58', '', 'prc', []],
   ['die', 'Seating depth', '58.5', '', 'prc', []],
 ])('a setting of the %s: “%s” %s %s', (equipmentId, title, value, unit, rifleId, above) => {
   const setting = { equipmentId, title, value, unit, rifleId, notes: '' };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PublishedCharge } from './published/published-charges';
 import {
+  countedAbout,
   keepQuestion,
   type Subject,
   writtenDoubt,
@@ -186,6 +187,17 @@ test('a tool’s value is read with its unit, and with what it is called', () =>
   );
 });
 
+test('beneath notes on a rifle stands what its rounds may have, in whatever language a charge is written there', () => {
+  const told = (notes: string, about: Subject) => {
+    const counted = countedAbout(about, MAXIMA, { multiline: true });
+    return counted?.isAbout(notes) ? counted.message : '';
+  };
+  expect(told('panos 46,5', RIFLE)).toContain('for the rounds of this rifle is 41.5 gr to 45 gr');
+  const loads = [{ powder: 'Varget', bullet: '175 HPBT', bulletWeightGrains: 175 }];
+  expect(told('panos 46,5', { ...RIFLE, loads })).toContain('45 gr is the most that is published');
+  expect(told('Schaft gekürzt', RIFLE)).toBe('');
+});
+
 test.each([
   ['wirft 43,5', '43,5'],
   ['Strich 7 wirft 44', '44'],
@@ -193,6 +205,13 @@ test.each([
 ])('notes on a measure that is set for a load need no unit: “%s”', (notes, asked) => {
   const doubt = writtenDoubt(notes, { ...SETTING, thrownGrains: 41 }, MAXIMA);
   expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}” is written here`));
+});
+
+test('a tool for powder that is set for a rifle needs no word for what it throws', () => {
+  const asked = (notes: string, thrownGrains?: number) =>
+    writtenDoubt(notes, { ...RIFLE, isSetting: true, thrownGrains }, MAXIMA)?.message ?? '';
+  expect(asked('heittää 46,5', 0)).toContain('“46,5” is written here, and 45 gr is the most');
+  expect([asked('heittää 46,5'), asked('a bit more than it shows', 0)]).toEqual(['', '']);
 });
 
 test('a tool that was set for a load says so once that has another charge', () => {

@@ -8,7 +8,7 @@ import { isSameCartridge } from '../cartridges/same-cartridge';
 import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
-import { loadCountedAs, toldAside } from './counted-as';
+import { loadCountedAs, mostInRifle, toldAside } from './counted-as';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
@@ -49,9 +49,12 @@ export interface Subject {
   bullet?: Bullet;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
-  /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
+  /** What a tool for powder should throw or weigh: 0 where no load says so, undefined of any other tool. */
   thrownGrains?: number;
 }
+
+/** Whatever a number is called there, it is a charge if it may be one: no table has that word in all languages. */
+const isOfPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
 
 /** Those that the words name, where they name any. */
 function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
@@ -152,19 +155,20 @@ function heldTo(
   maxima: Known,
 ): readonly [KnownBesideWords, ...KnownBesideWords[]] {
   const { load, title, powder, bullet } = about;
-  // At a tool for powder, "throws 43.5" is as good as with a unit.
-  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains }];
+  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !isOfPowder(about) }];
   const text = `${title} ${words}`;
+  const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
+  // What they may say of a load's own charge is asked where that is chosen.
+  const anywhere = { ofLoad: 0, onlyWithUnit: true };
+  const atTool = isOfPowder(about) ? { isOfRounds: () => true } : {};
   const named = loadsNamedIn(text, maxima.loads ?? [])
-    // What they may say of its own charge is asked where it is chosen.
-    .map((each) => ({ ...knownInAccount(each, maxima), ofLoad: 0, onlyWithUnit: true }))
+    .map((each) => ({ ...knownInAccount(each, maxima), ...anywhere, ...atTool }))
     .filter(mostFor);
   const ofNamed = highestFirst(named, (each) => mostFor(each)?.mostGrains ?? 0);
   if (ofNamed) return ofNamed;
-  const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
   const beside = {
-    ...{ powder, bulletWeightGrains: bullet?.bulletWeightGrains, ofLoad: 0, onlyWithUnit: true },
-    isOfRounds: tellsOfRounds(known),
+    ...{ powder, bulletWeightGrains: bullet?.bulletWeightGrains, ...anywhere },
+    ...{ isOfRounds: tellsOfRounds(known), ...atTool },
   };
   const { published, areAny } = publishedAbout(text, about, known);
   const counting = highestFirst(published.filter(isCountingAmong(known)), ({ mostGrains }) => mostGrains);
@@ -237,15 +241,19 @@ export const writtenValueDoubt = (
   );
 };
 
-/** What stands beside words that are about one load. A die is set to no charge: only notes on that may tell of one. */
-export const countedAbout = (
-  { load, isSetting, thrownGrains }: Subject,
+/** What stands beside words that are about one load, or one rifle. A die is set to no charge: only notes on that may tell of one. */
+export function countedAbout(
+  about: Subject,
   maxima: Known,
   { multiline }: Pick<FormField, 'multiline'>,
-): Counted | undefined =>
-  load && (multiline || !isSetting || thrownGrains)
-    ? toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'))
-    : undefined;
+): Counted | undefined {
+  const { load, rifle, isSetting } = about;
+  if (load && (multiline || !isSetting || isOfPowder(about)))
+    return toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'));
+  if (load || !rifle || !multiline) return undefined;
+  const published = heldTo('', about, maxima).flatMap((known) => mostFor(known)?.mostGrains ?? []);
+  return published.length > 0 ? mostInRifle(Math.min(...published), Math.max(...published)) : undefined;
+}
 
 type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;
 

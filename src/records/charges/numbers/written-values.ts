@@ -20,23 +20,24 @@ const TENTHS_ALONE = /^\d{3}$/;
 
 /**
  * A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". `thrown`:
- * what a tool for powder should throw or weigh. A number near that is one, whatever it is called: "Program 1".
+ * what a tool for powder should throw or weigh. A number near that is one, whatever it is called: "Program 1". Where no load says so (0), each is.
  */
-export function withUnit(value: string, seen: object, thrown = 0): string {
+export function withUnit(value: string, seen: object, thrown?: number): string {
+  const ofLoad = thrown ?? 0;
   const { unit, title } = membersOf(seen);
   const written = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
-  const isInTenths = TENTHS_ALONE.test(written) && isNear(Number(written) / 10, thrown);
+  const isInTenths = TENTHS_ALONE.test(written) && isNear(Number(written) / 10, ofLoad);
   const told = isInTenths ? String(Number(written) / 10) : written;
   const isBare = /^[\d.,]+$/.test(told);
   const named = numberNamed(textOf(title));
   // "Max behind the 140 gr bullet" is one of powder.
   const isOfPowder = named === 'otherWeight' && MAXIMUM_NAMED.test(textOf(title));
-  const meant =
-    (isOfPowder ? undefined : named) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
+  const mayBeThrown = isBare && (thrown === 0 || isNear(decimal(told), ofLoad));
+  const meant = (isOfPowder ? undefined : named) ?? (mayBeThrown ? 'charge' : undefined);
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
   // Whoever loads in grams may leave them out here, too.
-  if (isBare && isOfGrams(thrown) && isNear(gramsInGrains(decimal(told)), thrown)) return `${told} g`;
+  if (isBare && isOfGrams(ofLoad) && isNear(gramsInGrains(decimal(told)), ofLoad)) return `${told} g`;
   // A mark on its drum.
-  if (isBare && thrown > 0 && meant !== 'charge') return '';
+  if (isBare && ofLoad > 0 && meant !== 'charge') return '';
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
