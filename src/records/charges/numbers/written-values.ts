@@ -4,6 +4,7 @@ import { numberNamed } from './charge-names';
 import { isNear } from './charge-words';
 import { MAXIMUM } from './maximum-words';
 import { decimal, weightsIn } from './weights-in-words';
+import { meaningOf, numbersIn } from './written-numbers';
 
 // A value that stands in a field of its own, with a unit or a name that may have one.
 
@@ -40,4 +41,12 @@ export function withUnit(value: string, seen: object, thrown?: number): string {
   // A mark on its drum.
   if (isBare && ofLoad > 0 && meant !== 'charge') return '';
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
+}
+
+/** Whether nothing says that the number in such a column is another one. Its unit may stand behind its name: "Temp (C)", "Feuchte %". */
+export function mayBeCharge(head: string, cell: string): boolean {
+  const unit = /[^\s_([]+(?=[\s)\]]*$)/.exec(head)?.[0] ?? '';
+  const words = `${head.replace(/[()[\]_]/g, ' ')} ${cell}`;
+  const at = numbersIn(/\d$/.test(cell) ? `${words} ${unit.replace(/\d/g, '')}` : words).at(-1);
+  return at !== undefined && [undefined, 'weight'].includes(meaningOf(at));
 }
