@@ -98,6 +98,7 @@ test.each([
 
 test.each([
   ['Osprey 57,5 gr.csv', 'Osprey', ['57,5 gr', '56']],
+  ['Osprey 57,5.csv', 'Osprey', ['57,5', '56']],
   ['Osprey 55,5 gr.csv', 'Osprey', []],
   ['Shots 2026-05-01 10.15.csv', 'Osprey', []],
   // Its load has another powder by now.

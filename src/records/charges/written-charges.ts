@@ -155,21 +155,18 @@ function heldTo(
   maxima: Known,
 ): readonly [KnownBesideWords, ...KnownBesideWords[]] {
   const { load, title, powder, bullet } = about;
-  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !isOfPowder(about) }];
-  const text = `${title} ${words}`;
   const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
+  const isOfRounds = isOfPowder(about) ? () => true : tellsOfRounds(known);
+  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !isOfPowder(about), isOfRounds }];
+  const text = `${title} ${words}`;
   // What they may say of a load's own charge is asked where that is chosen.
-  const anywhere = { ofLoad: 0, onlyWithUnit: true };
-  const atTool = isOfPowder(about) ? { isOfRounds: () => true } : {};
+  const anywhere = { ofLoad: 0, onlyWithUnit: true, isOfRounds };
   const named = loadsNamedIn(text, maxima.loads ?? [])
-    .map((each) => ({ ...knownInAccount(each, maxima), ...anywhere, ...atTool }))
+    .map((each) => ({ ...knownInAccount(each, maxima), ...anywhere }))
     .filter(mostFor);
   const ofNamed = highestFirst(named, (each) => mostFor(each)?.mostGrains ?? 0);
   if (ofNamed) return ofNamed;
-  const beside = {
-    ...{ powder, bulletWeightGrains: bullet?.bulletWeightGrains, ...anywhere },
-    ...{ isOfRounds: tellsOfRounds(known), ...atTool },
-  };
+  const beside = { powder, bulletWeightGrains: bullet?.bulletWeightGrains, ...anywhere };
   const { published, areAny } = publishedAbout(text, about, known);
   const counting = highestFirst(published.filter(isCountingAmong(known)), ({ mostGrains }) => mostGrains);
   if (!counting) return [beside];
