@@ -13,8 +13,8 @@ test.each<[told: string, fileName: string, lines: string[]]>([
   ['“42.6”', 'session.csv', ['"RB150 42.6, 140.0gr",,', ...LINES]],
   ['“42.6”', 'RB150 42.6.csv', LINES],
   ['“42.6”', 'ladder 42_6.csv', LINES],
-  ['“42,6”', 'session.csv', FINNISH('Panos=42,6')],
-  ['“2,76”', 'session.csv', FINNISH('Ruuti (g)=2,76')],
+  ['“42,6”', 'session.csv', FINNISH('Annos=42,6')],
+  ['“2,76”', 'session.csv', FINNISH('Annos (g)=2,76')],
   ['', 'session.csv', FINNISH('Lämpö (°C)=42')],
   ['', 'Session_42 2026-05-01 12.42.csv', ['"Rifle, 140.0gr",,', ...LINES]],
 ])('%s is told of rounds whose load takes 41 gr at most: %s %j', (told, fileName, lines) => {

@@ -1,3 +1,4 @@
+import { weightsIn } from '../records/charges/numbers/weights-in-words';
 import { mayBeCharge } from '../records/charges/numbers/written-values';
 import { besideVelocities } from './beside-velocities';
 import type { InputFile } from './export-table';
@@ -11,29 +12,36 @@ import { isMeasured } from './shotview/shotview-rounds';
 const TENTHS = /(?<![\d.,_-])\d\d[.,_]\d(?![\d.,_-]*\d)/;
 
 const nameNote = (fileName: string): string[] =>
-  TENTHS.test(fileName) ? [fileName.replace(/\.\w+$/, '').replace(/(?<=\d)_(?=\d)/, '.')] : [];
+  TENTHS.test(fileName) || weightsIn(fileName).length > 0
+    ? [fileName.replace(/\.\w+$/, '').replace(/(?<=\d)_(?=\d)/, '.')]
+    : [];
 
 /** "Rifle, 140.0gr" is all that the device writes there itself. */
 const BULLET = /,[\s\d.]+gr$/;
 
-/** Of a case; other devices write energies and averages there. */
+/** Devices write energies and averages there, too. */
 const isOfCharge = (head: string, cell: string): boolean =>
-  /^\d[.,]\d\d$|^\d\d(?:[.,]\d\d?)?$/.test(cell) && mayBeCharge(head, cell);
+  (/^\d[.,]\d\d$|^\d\d(?:[.,]\d\d?)?$/.test(cell) && mayBeCharge(head, cell)) || weightsIn(cell).length > 0;
 
-/** Its name, the title above its table, and each column whose numbers may all be charges: "Panos: 45,5 / 46,0". */
-export function unreadNotes({ fileName, text }: InputFile): string[] {
-  const table = readShotTable(text);
-  if (!table) return nameNote(fileName);
-  const { header, rows, facts } = table;
+/** How somebody has called the rounds of a file: by its name, and in the title above its table. */
+export function calledIn({ fileName, text }: InputFile): string[] {
+  const facts = [...(readShotTable(text)?.facts ?? [])];
+  const titles = facts.flatMap(([title, value]) => {
+    const at = text.toLowerCase().indexOf(title);
+    return value === '' && /\d/.test(title.replace(BULLET, '')) ? text.slice(at, at + title.length) : [];
+  });
+  return [...nameNote(fileName), ...titles];
+}
+
+/** The same, and each column whose cells may all be charges: "Panos: 45,5 / 46,0". */
+export function unreadNotes(file: InputFile): string[] {
+  const { header = [], rows = [] } = readShotTable(file.text) ?? {};
   const beside = besideVelocities(header);
-  const titles = [...facts].flatMap(([title, value]) =>
-    value === '' && /\d/.test(title.replace(BULLET, '')) ? title : [],
-  );
   const columns = header.flatMap((head, at) => {
     const cells = beside.isRead(at) || isMeasured(head) ? [] : rows.flatMap((row) => row[at]?.trim() || []);
     return cells.length > 0 && cells.every((cell) => isOfCharge(head, cell))
       ? `${head}: ${[...new Set(cells)].join(' / ')}`
       : [];
   });
-  return [...nameNote(fileName), ...titles, ...columns];
+  return [...calledIn(file), ...columns];
 }

@@ -100,6 +100,15 @@ describe('the files of chronographs', () => {
     expect(row?.proposed.velocitiesFps[0]).toBe(first);
   });
 
+  test.each(['#,Speed (FPS),Clean Bore', 'Shot,Velocity (fps),Name'])(
+    'say how somebody has called their rounds: %s',
+    (header) => {
+      const text = ['"RB150 42.6gr, 140.0gr",,', header, '1,2700,', '2,2710,'].join('\n');
+      const { rows } = read(text, single, { fileName: 'ladder 42_6.csv' });
+      expect(rows[0]?.proposed.notes).toMatch(/ladder 42\.6 · RB150 42\.6gr, 140\.0gr$/);
+    },
+  );
+
   test('are taken without a reading that no bullet can have', () => {
     const misread = read('#,Speed (FPS),Clean Bore\n1,2700,\n2,5218.7,\n3,2710,', single);
     expect(proposed(misread)).toEqual(['point-1: 2700 2710']);
