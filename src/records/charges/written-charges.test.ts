@@ -49,6 +49,8 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308 hinter 175: 46,0', '“46,0” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, '308 hirvi 45,5', '“45,5” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, 'hinta 45,90, lot 46', null],
   [{ title: 'N570', powder: 'N570' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
@@ -187,7 +189,7 @@ test('a tool’s value is read with its unit, and with what it is called', () =>
   );
 });
 
-test('beneath notes on a rifle stands what its rounds may have, in whatever language a charge is written there', () => {
+test('beneath notes on a rifle or a powder stands what its rounds may have, in whatever language a charge is written there', () => {
   const told = (notes: string, about: Subject) => {
     const counted = countedAbout(about, MAXIMA, { multiline: true });
     return counted?.isAbout(notes) ? counted.message : '';
@@ -196,6 +198,9 @@ test('beneath notes on a rifle stands what its rounds may have, in whatever lang
   const loads = [{ powder: 'Varget', bullet: '175 HPBT', bulletWeightGrains: 175 }];
   expect(told('panos 46,5', { ...RIFLE, loads })).toContain('45 gr is the most that is published');
   expect(told('Schaft gekürzt', RIFLE)).toBe('');
+  expect(told('308: 51,5', { title: 'N160', powder: 'N160' })).toContain(
+    '41.5 gr is the most that is published for rounds with this powder',
+  );
 });
 
 test.each([

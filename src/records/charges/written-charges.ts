@@ -8,7 +8,7 @@ import { isSameCartridge } from '../cartridges/same-cartridge';
 import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
-import { loadCountedAs, mostInRifle, toldAside } from './counted-as';
+import { loadCountedAs, mostOfAny, toldAside } from './counted-as';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
@@ -55,6 +55,10 @@ export interface Subject {
 
 /** Whatever a number is called there, it is a charge if it may be one: no table has that word in all languages. */
 const isOfPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
+
+/** A tin has other numbers of its own, such as its lot and its price. Charges have one tenth: "6,5x55 43,5". */
+const isOfPowdersOwn = ({ powder }: Subject, { shown }: WrittenNumber): boolean =>
+  !!powder && /^\d+[.,]\d$/.test(shown);
 
 /** Those that the words name, where they name any. */
 function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
@@ -156,7 +160,8 @@ function heldTo(
 ): readonly [KnownBesideWords, ...KnownBesideWords[]] {
   const { load, title, powder, bullet } = about;
   const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
-  const isOfRounds = isOfPowder(about) ? () => true : tellsOfRounds(known);
+  const tells = tellsOfRounds(known);
+  const isOfRounds = (at: WrittenNumber) => isOfPowder(about) || isOfPowdersOwn(about, at) || tells(at);
   if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !isOfPowder(about), isOfRounds }];
   const text = `${title} ${words}`;
   // What they may say of a load's own charge is asked where that is chosen.
@@ -238,18 +243,21 @@ export const writtenValueDoubt = (
   );
 };
 
-/** What stands beside words that are about one load, or one rifle. A die is set to no charge: only notes on that may tell of one. */
+/** What stands beside words that are about one load, rifle or powder. A die is set to no charge: only notes on that may tell of one. */
 export function countedAbout(
   about: Subject,
   maxima: Known,
   { multiline }: Pick<FormField, 'multiline'>,
 ): Counted | undefined {
-  const { load, rifle, isSetting } = about;
+  const { load, rifle, powder, isSetting } = about;
   if (load && (multiline || !isSetting || isOfPowder(about)))
     return toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'));
-  if (load || !rifle || !multiline) return undefined;
-  const published = heldTo('', about, maxima).flatMap((known) => mostFor(known)?.mostGrains ?? []);
-  return published.length > 0 ? mostInRifle(Math.min(...published), Math.max(...published)) : undefined;
+  const these = rifle ? 'the rounds of this rifle' : powder && 'rounds with this powder';
+  if (load || !these || !multiline) return undefined;
+  return mostOfAny(
+    these,
+    heldTo('', about, maxima).flatMap((known) => mostFor(known)?.mostGrains ?? []),
+  );
 }
 
 type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;
