@@ -13,6 +13,7 @@ test.each<[told: string, fileName: string, lines: string[]]>([
   ['“42.6”', 'session.csv', ['"RB150 42.6, 140.0gr",,', ...LINES]],
   ['“42.6”', 'RB150 42.6.csv', LINES],
   ['“42.6”', 'ladder 42_6.csv', LINES],
+  ['“42.6”', '308_42.6.csv', LINES],
   ['“42,6”', 'session.csv', FINNISH('Annos=42,6')],
   ['“2,76”', 'session.csv', FINNISH('Annos (g)=2,76')],
   ['', 'session.csv', FINNISH('Lämpö (°C)=42')],

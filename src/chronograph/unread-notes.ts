@@ -8,13 +8,18 @@ import { isMeasured } from './shotview/shotview-rounds';
 // What else somebody has written in a chronograph's file: its rounds are often called after their charge, and nobody knows what people call the
 // column for that.
 
-/** No device counts or dates its files so: "N150 42.6.csv", "ladder 42_6". */
-const TENTHS = /(?<![\d.,_-])\d\d[.,_]\d(?![\d.,_-]*\d)/;
+/** No device counts or dates its files so: "308_42.6.csv". */
+const TENTHS = /(?<![\d.,])\d\d[.,]\d(?![\d.,_-]*\d)/;
+/** "ladder 42_6" */
+const JOINED_TENTHS = /(?<=(?<![\d.,_-])\d\d)_(?=\d(?![\d.,_-]*\d))/;
 
-const nameNote = (fileName: string): string[] =>
-  TENTHS.test(fileName) || weightsIn(fileName).length > 0
-    ? [fileName.replace(/\.\w+$/, '').replace(/(?<=\d)_(?=\d)/, '.')]
-    : [];
+function nameNote(fileName: string): string[] {
+  const name = fileName
+    .replace(/\.\w+$/, '')
+    .replace(JOINED_TENTHS, '.')
+    .replaceAll('_', ' ');
+  return TENTHS.test(name) || weightsIn(name).length > 0 ? [name] : [];
+}
 
 /** "Rifle, 140.0gr" is all that the device writes there itself. */
 const BULLET = /,[\s\d.]+gr$/;
