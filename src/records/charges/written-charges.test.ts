@@ -59,6 +59,19 @@ test.each<[about: Subject, words: string, told: string | null]>([
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
 });
 
+test.each([
+  ['Mega 45,5', '43 gr is the most'],
+  ['Hirvi 308: 45,5', '43 gr is the most'],
+  ['Mega 42,5', ''],
+  ['Hirvi 308, piippu 45,5 x 3', ''],
+])('at a rifle, a number behind the name of its bullet or load is a charge: “%s”', (notes, told) => {
+  const recipe = { ...ROUNDS, bullet: 'Mega', bulletWeightGrains: 185, powder: 'Varget' };
+  const loads = [{ ...recipe, id: 'load-1', name: 'Hirvi 308', powderChargeGrains: 42 }] as never;
+  const maxima = { ...MAXIMA, publishedCharges: [of('Varget', 43, recipe)], loads };
+  const asked = writtenDoubt(notes, { ...RIFLE, loads }, maxima)?.message ?? '';
+  expect(asked).toEqual(told && expect.stringContaining(told));
+});
+
 test.each(['Lieblingsladung 46', 'Ladung wie Zettel: 46 V', '46 behind 175'])(
   'a whole number is asked about once where words about rounds stand around it: “%s”',
   (words) => {

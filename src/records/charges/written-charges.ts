@@ -14,6 +14,7 @@ import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powders-in-words';
 import { whichPowder } from './names/which-powder';
+import { clausesAround } from './numbers/around';
 import { lastNamed } from './numbers/charge-names';
 import { chargeBeside } from './numbers/charge-words';
 import { withDigits } from './numbers/numbers-in-words';
@@ -56,9 +57,11 @@ export interface Subject {
 /** Whatever a number is called there, it is a charge if it may be one: no table has that word in all languages. */
 const isOfPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
 
+const TENTHS = /^\d+[.,]\d$/;
+
 /** A tin has other numbers of its own, such as its lot and its price. Charges have one tenth: "6,5x55 43,5". */
 const isOfPowdersOwn = ({ powder }: Subject, { shown }: WrittenNumber): boolean =>
-  !!powder && /^\d+[.,]\d$/.test(shown);
+  !!powder && TENTHS.test(shown);
 
 /** Those that the words name, where they name any. */
 function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
@@ -115,11 +118,12 @@ function publishedAbout(
   };
 }
 
-/** "46 N140", "favourite load 46" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
+/** "46 N140", "favourite load 46", "Match 46,0" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
 const tellsOfRounds =
   (known: readonly PublishedCharge[]) =>
   ({ before, shown, behind }: WrittenNumber): boolean =>
     lastNamed(before) === 'charge' ||
+    (TENTHS.test(shown) && known.some((said) => isCalledIn(clausesAround({ before, behind })[0], said))) ||
     weightsInName(`${before} / ${behind}`.replaceAll('/', ' ')).some((weight) =>
       known.some(({ bulletWeightGrains }) => bulletWeightGrains === weight),
     ) ||
@@ -167,7 +171,12 @@ function heldTo(
   // What they may say of a load's own charge is asked where that is chosen.
   const anywhere = { ofLoad: 0, onlyWithUnit: true, isOfRounds };
   const named = loadsNamedIn(text, maxima.loads ?? [])
-    .map((each) => ({ ...knownInAccount(each, maxima), ...anywhere }))
+    .map((each) => ({
+      ...knownInAccount(each, maxima),
+      ...anywhere,
+      isOfRounds: (at: WrittenNumber) =>
+        isOfRounds(at) || (TENTHS.test(at.shown) && loadsNamedIn(clausesAround(at)[0], [each]).length > 0),
+    }))
     .filter(mostFor);
   const ofNamed = highestFirst(named, (each) => mostFor(each)?.mostGrains ?? 0);
   if (ofNamed) return ofNamed;
