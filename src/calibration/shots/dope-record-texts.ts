@@ -43,7 +43,11 @@ import { knownZeroings } from './zero/shown-zeroings';
 export type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
 type Sent = Told & Pick<LocalData, 'loads'>;
 
-function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSolutionShotEvent | undefined {
+/** The shot whose result a flat record tells; one that came without a shot has none. */
+export function shotIn(
+  calibration: LocalData['calibration'],
+  recordId: string,
+): UsedSolutionShotEvent | undefined {
   const shotEventId = shotOfRecord({ calibration }, recordId);
   return shotEventId === undefined ? undefined : findShot(calibration, shotEventId);
 }
