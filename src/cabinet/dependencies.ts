@@ -1,4 +1,5 @@
-import { shotIn } from '../calibration/shots/dope-record-texts';
+import { knownShotOf } from '../calibration/shots/dope-record-texts';
+import { OF_SHOTS } from '../calibration/shots/flight-ledger';
 import { findItem, itemsById, itemsOf, type PersonalItems, requireItem } from '../document/items/items';
 import {
   type LifecycleState,
@@ -66,8 +67,8 @@ const attachedComponents = ({ componentAttachments }: Stored): string[] =>
 const dopeFromBox: Link = {
   kind: 'dopeRecord',
   relation: 'reload-batch-dope',
-  byNamedId: rememberedFor(['dopeRecords', 'calibration'], ({ dopeRecords, calibration }: LocalData) =>
-    grouped(dopeRecords, ({ id }) => shotIn(calibration, id)?.snapshot.fromBox?.id),
+  byNamedId: rememberedFor(OF_SHOTS, (document: LocalData) =>
+    grouped(document.dopeRecords, (record) => knownShotOf(record, document)?.snapshot.fromBox?.id),
   ),
 };
 

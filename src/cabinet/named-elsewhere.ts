@@ -1,8 +1,9 @@
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
+import { withRoundsAsKnown } from '../calibration/ledger/rounds-then';
 import { effectiveObservationForShot } from '../calibration/ledger/shot-results';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import { calibrationProposalStatus } from '../calibration/proposals/workflow';
-import { shotIn } from '../calibration/shots/dope-record-texts';
+import { knownShotOf } from '../calibration/shots/dope-record-texts';
 import { findItem } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
@@ -77,10 +78,10 @@ export function namedElsewhere(document: LocalData, { kind, id }: PersonalItemRe
     [() => kind === 'chronographSession' && isInRuns(findItem(document, { kind, id })), ROUNDS],
     [() => kind === 'rifle' && inPlans(publishedCharges).has(id), PLANS],
     [() => isFired && onRangeDays(calibration.rangeDays).has(id), RANGE_DAYS],
-    [() => isFired && ofOpenShots(calibration).has(id), SHOTS],
+    [() => isFired && ofOpenShots(withRoundsAsKnown(document, calibration)).has(id), SHOTS],
     [() => kind === 'load' && onTargets(targetPhotoWorkspace.printedTargets).has(id), TARGETS],
     [
-      () => kind === 'dopeRecord' && shotsOfCalibrations(calibration).has(shotIn(calibration, id)?.id ?? ''),
+      () => kind === 'dopeRecord' && shotsOfCalibrations(calibration).has(knownShotOf({ id }, document)?.id),
       CALIBRATION,
     ],
   ];

@@ -18,6 +18,7 @@ import type {
   RifleProfile,
 } from '../records/record-types';
 import type { ChronographSession } from '../records/velocity/chronograph-session';
+import type { KnownBox } from '../reloading/book/boxes';
 import type { SeenClicks } from '../solution/seen-clicks';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { AccountUnits } from './account-units';
@@ -86,6 +87,7 @@ export interface DocumentParts {
   lastSolution: BallisticSolution | null;
   seenClicks: SeenClicks[];
   calibration: CalibrationLedger;
+  firedBoxes: KnownBox[];
   rangeDayId: string;
   confirmedChanges: string[];
   zeroings: Zeroing[];

@@ -623,6 +623,30 @@ test('a shot that was fired with another load is recorded again, and its result 
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
+test('a shot that was recorded without its box, or with another one, is given to that later', () => {
+  const { core, elsewhere, lastDialog, time } = openPage();
+  const [load] = core.documents.latest().loads;
+  const boxes = ['June', 'July'].map((lot) => ({ id: lot, lot, loadId: load!.id, loadedAt: '2020-06-01' }));
+  act(() => core.documents.update((now) => ({ ...now, reloadBatches: boxes as never })));
+  elsewhere(({ fire }) => fire(400));
+  const shots = () => core.documents.latest().calibration.shotEvents;
+  for (const { lot } of boxes) {
+    if (lot === 'July') act(() => core.subject(createResultRequests).enterResult(shots().at(-1)!.id));
+    time.pass(1000);
+    type('Impact vertical', '+25');
+    press('OTHER ROUNDS OR ANOTHER RIFLE');
+    press(new RegExp(`^What they are called: .*${lot}.*, of this load$`));
+    screen.getByText(/^The shot and its result stay with this load/);
+    save();
+    expect(lastDialog()?.message).toMatch(new RegExp(`This shot is kept as one from “.*${lot}.*” now\\.`));
+    const { snapshot, actualInitialDial } = shots().at(-1)!;
+    expect([snapshot.fromBox?.id, snapshot.load.id]).toEqual([lot, load!.id]);
+    expect(actualInitialDial).toEqual(shots()[0]!.actualInitialDial);
+  }
+  const standing = core.documents.latest().dopeRecords.filter(({ trashedAt }) => !trashedAt);
+  expect(standing).toMatchObject([{ impactVerticalCm: 25 }]);
+});
+
 test.each([
   ['saved', 'chosen', true],
   ['typed', 'typed', false],
