@@ -20,13 +20,13 @@ test('whoever puts away what plans, shots or calibrations name reads of them', (
     ...{ publishedCharges, targetPhotoWorkspace: { printedTargets } },
   } as unknown as LocalData;
   const named = (ref: PersonalItemRef) => namedElsewhere(document, ref).map(({ what }) => what);
-  expect(named({ kind: 'rifle', id: rifle.id })).toEqual(['Range Days', 'Shots without a result']);
+  expect(named({ kind: 'rifle', id: rifle.id })).toEqual(['Range Days', 'shots without a result']);
   expect(named({ kind: 'load', id: load.id })).toEqual([
     'Range Days',
-    'Shots without a result',
-    'Printed targets',
+    'shots without a result',
+    'printed targets',
   ]);
-  expect(named(own('rifle'))).toEqual(['Plans in LOAD DEVELOPMENT']);
-  expect(named({ kind: 'dopeRecord', id: `dope-${fitted.id}` })).toEqual(['A calibration rests on it']);
+  expect(named(own('rifle'))).toEqual(['plans in LOAD DEVELOPMENT']);
+  expect(named({ kind: 'dopeRecord', id: `dope-${fitted.id}` })).toEqual(['a calibration rests on it']);
   expect(named({ kind: 'dopeRecord', id: unused })).toEqual([]);
 });

@@ -13,25 +13,25 @@ import { listOf, membersOf } from '../shared/stored-values';
 
 /** What names an item beside the records that hang on it, and outlives it. */
 export interface NamedElsewhere {
-  /** Stands on the item's card. */
+  /** Stands on the item's card, where each begins with a capital. */
   what: string;
   /** What becomes of it without the item; where that is missing, it is only kept. */
   without?: string;
 }
 
 const ROUNDS: NamedElsewhere = {
-  what: 'Rounds in LOAD DEVELOPMENT',
+  what: 'rounds in LOAD DEVELOPMENT',
   without:
     'Velocities that were added to a run in LOAD DEVELOPMENT stay there, and count until you take them back out of the run.',
 };
 const CALIBRATION: NamedElsewhere = {
-  what: 'A calibration rests on it',
+  what: 'a calibration rests on it',
   without: 'A calibration rests on this result, and is in doubt without it.',
 };
-const PLANS: NamedElsewhere = { what: 'Plans in LOAD DEVELOPMENT' };
-const SHOTS: NamedElsewhere = { what: 'Shots without a result' };
+const PLANS: NamedElsewhere = { what: 'plans in LOAD DEVELOPMENT' };
+const SHOTS: NamedElsewhere = { what: 'shots without a result' };
 const RANGE_DAYS: NamedElsewhere = { what: 'Range Days' };
-const TARGETS: NamedElsewhere = { what: 'Printed targets' };
+const TARGETS: NamedElsewhere = { what: 'printed targets' };
 
 type Ids = ReadonlySet<string | undefined>;
 

@@ -16,6 +16,7 @@ import { remembered } from '../shared/remembered';
 import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import { capitalized } from '../shared/words';
 import { datesMeant, monthsMeant } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
 import { countDependencies } from './dependencies';
@@ -170,7 +171,7 @@ function cabinetItem(
     // What was just put away is looked for first.
     time: (state === 'active' && time) || updatedAt,
     ...countDependencies(data, ref),
-    namedBy: namedElsewhere(data, ref).map(({ what }) => what),
+    namedBy: namedElsewhere(data, ref).map(({ what }) => capitalized(what)),
     isSelected: [activeRifle(data), activeLoad(data)].includes(item as RifleProfile & LoadProfile),
   };
 }
