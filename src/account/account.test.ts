@@ -319,7 +319,7 @@ test('a phone that follows the units of another one says so, once', async () => 
   app.setAppState('background');
   app.close();
 
-  for (const told of [[expect.stringMatching(/^Wind in m\/s: so you have chosen it on another phone/)], []]) {
+  for (const told of [[expect.stringMatching(/^Wind in m\/s, as you have chosen on another phone\./)], []]) {
     const again = await phone.startApp();
     expect(again.core.documents.latest().settings.windUnit).toBe('mps');
     expect(again.shown.map(({ message }) => message)).toEqual(told);

@@ -50,5 +50,5 @@ export function newUnitsText(before: DocumentSettings, after: DocumentSettings):
   const changed = names.filter((name) => before[name] !== after[name]);
   if (changed.length === 0) return '';
   const told = listed(changed.map((name) => `${UNITS[name]} in ${unitName(after[name])}`));
-  return `${capitalized(told)}: so you have chosen it on another phone, and this one does the same from now on. SETTINGS changes it.`;
+  return `${capitalized(told)}, as you have chosen on another phone. A number that you type without its unit means that here now, too. You can change it in SETTINGS.`;
 }
