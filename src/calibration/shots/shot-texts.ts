@@ -10,6 +10,7 @@ import { distanceFirst, storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { inWords } from '../../shared/words';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
+import { withSight } from '../ledger/sight-then';
 import { formerClick, formerSetupText, type SetupNow } from './scope/former-setup';
 
 /** A card of a list, as it is read. */
@@ -127,10 +128,11 @@ export const WEATHER_UNKNOWN = 'The weather of that day is not known.';
 
 /** What was fired, before its result is entered. */
 export function shotCard(
-  shot: UsedSolutionShotEvent,
+  fired: UsedSolutionShotEvent,
   settings: DocumentSettings,
-  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+  { rifle = fired.snapshot.rifle, ...now }: Partial<SetupNow> = {},
 ): ListCard {
+  const shot = withSight(fired, rifle);
   const former = formerSetupText(shot, { rifle, ...now }, settings);
   const click = formerClick(shot, rifle);
   const { id, snapshot, actualInitialDial: dial } = shot;
