@@ -111,6 +111,21 @@ export const onFiredSides = <Entries extends DialledEntries>(
 
 const sideOf = (clicks: number) => sidedText(sidedTextOf(clicks)).sign;
 
+const TYPED = {
+  elevationClicks: ['elevationChange', 'finalElevationDial'],
+  windClicks: ['windChange', 'finalWindDial'],
+} as const;
+
+/** How far a turret was turned until the group was centred, as far as that is typed. */
+export function turnedClicks(
+  entries: DialledEntries,
+  fired: Partial<ActualDial> = {},
+  turret: keyof ActualDial,
+): number {
+  const [change, final] = TYPED[turret].map((key) => readTypedNumber(entries[key]));
+  return change ?? (final == null ? 0 : final - (fired[turret] ?? final));
+}
+
 export function readDials(
   entries: DialledEntries,
   { elevationClicks, windClicks }: UsedSolutionShotEvent['actualInitialDial'],

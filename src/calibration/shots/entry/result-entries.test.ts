@@ -25,6 +25,9 @@ test.each<[entered: Partial<ResultEntries>, doubt: RegExp | undefined]>([
   ],
   [{ impactVertical: '0', centreVertical: '+30' }, /^The impact above is 0, and the group’s centre/],
   [{ inspectionState: 'dead_centre', impactVertical: '+8', centreVertical: '0' }, undefined],
+  [{ inspectionState: 'dead_centre', centreVertical: '-50' }, /^DEAD CENTRE is chosen above/],
+  [{ method: 'dialled', elevationChange: '+2', centreVertical: '-50' }, undefined],
+  [{ method: 'dialled', elevationChange: '+2', centreVertical: '+50' }, /turned UP, .* group that is HIGH/],
 ])('a group’s centre beside another impact is asked about: %o', (entered, doubt) => {
   const told = doubtAt('centreVertical', entered)?.message;
   if (doubt) expect(told).toMatch(doubt);
