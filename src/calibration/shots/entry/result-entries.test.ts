@@ -46,9 +46,11 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
   // What the turret reads, in minutes.
   ['finalElevationDial', '+20', '+80'],
   ['finalElevationDial', '+20,25', '+81'],
+  ['elevationChange', '+1.25', '+5'],
+  ['elevationChange', '+12.5', undefined],
   ['finalWindDial', '+5', undefined],
 ])('after 79 UP at an A4 sheet, %s %s may mean %s', (key, typed, meant) => {
-  const method = key.startsWith('final') ? 'dialled' : 'measured';
+  const method = key.startsWith('impact') ? 'measured' : 'dialled';
   const shot = { fired: FIRED, paper: getTargetPageSpec('a4') };
   expect(doubtAt(key, { method, [key]: typed }, shot)?.instead).toBe(meant);
 });
