@@ -1,4 +1,5 @@
 import { wholeClicks } from '../../ballistics/angles';
+import { hourSaid } from '../../ballistics/condition-fields';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
@@ -60,7 +61,9 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
  */
 export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored): string {
   const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
-  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
+  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg)
+    ? `wind ${speed} km/h from ${hourSaid(clock)} o'clock`
+    : '';
 }
 
 /** What is no question of its own: it moves clicks by next to nothing, or says nothing alone. */

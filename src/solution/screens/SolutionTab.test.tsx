@@ -519,6 +519,13 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '300');
   type('Wind from clock', '10:30');
   expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
+  type('Wind from clock', '12:30');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('12.5');
+  expect(core.documents.latest().environment.windFromClock).toBe(0.5);
+  for (const typed of ['1,013', '1.013']) {
+    type('Pressure', typed);
+    expect(core.documents.latest().environment.pressureHpa).toBe(1013);
+  }
   for (const [typed, fault] of [
     ['NW', '“NW” can’t be read as an hour.'],
     ['315°', '“315°” can’t be read as an hour.'],
