@@ -218,7 +218,9 @@ test('a load that misses beside the one that the scope is zeroed with has that i
   record.say(OWN, true);
   const calculated = record.up(SHOP, 300);
   record.shoot(SHOP, 100, 0, -3.5);
-  expect(record.told(SHOP)).toContain('The scope is zeroed with Own: leave it as it is.');
+  expect(record.told(SHOP)).toContain(
+    'The scope is zeroed with Own: leave it as it is. Shop needs 4 UP / 0 at 100 m',
+  );
   expect(record.up(SHOP, 300) - calculated).toBe(3);
   // One that had hit there may have been knocked.
   record.shoot(SHOP, 100, 0, 0);

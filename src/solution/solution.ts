@@ -305,7 +305,10 @@ export function createSolution(core: Core) {
 
     checkCalibration: (isKept: boolean, load?: LoadProfile) =>
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept, load),
-    checkZero: () => checkZero({ documents, platform }, openForm),
+    checkZero: () =>
+      zeroWithoutLoad(documents.latest())
+        ? askZeroedWith({ documents, platform })
+        : checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
     checkVelocity(): void {
       const document = documents.latest();

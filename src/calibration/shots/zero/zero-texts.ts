@@ -173,8 +173,9 @@ function doubtText(
 export function besideLoadText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (zero?.state !== 'misses' || !zero.besideLoad) return '';
+  const { elevation, wind } = zero.result.missingClicks;
   const other = nameAmong('load', zero.besideLoad, document);
-  return `The scope is zeroed with ${other}: leave it as it is. The clicks for ${loadNameIn(document, solution)} make up for that at every distance.`;
+  return `The scope is zeroed with ${other}: leave it as it is. ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} at ${solution.inputs.zeroDistanceM} m, and its clicks make up for that at every distance.`;
 }
 
 function changeSinceZeroed({
