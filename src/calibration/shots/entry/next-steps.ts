@@ -30,7 +30,7 @@ import {
 } from '../result-texts';
 import { wasTurnedWrongWay } from '../zero/turned-wrong-way';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
-import { looseText, TURNED_WRONG_WAY } from '../zero/zero-texts';
+import { besideLoadText, looseText, TURNED_WRONG_WAY } from '../zero/zero-texts';
 import { openAgainText } from './mistake';
 import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
@@ -88,6 +88,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     const why = wasTurnedWrongWay(document, { shot, observation })
       ? TURNED_WRONG_WAY
       : wasHit && looseText(document, solution);
+    if (besideLoadText(document, solution)) return '';
     const told = 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
     return why ? `${why} ${told}` : told;
   }

@@ -19,8 +19,8 @@ import { zeroThenOf } from '../zero/zero-then';
 import type { KnownNow } from './repeated-miss';
 import { readingsOf } from './result-by-now';
 import { withSentResults } from './sent-results';
-import { knockedSidewaysAt } from './sideways-miss';
-import { hasSameZero } from './told-miss';
+import { besideOddness, knockedSidewaysAt } from './sideways-miss';
+import { hasSameZero, resultsFor } from './told-miss';
 
 const HITS = { elevation: 0, wind: 0 };
 
@@ -54,6 +54,8 @@ export function knownNow(
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
     isZeroSure,
+    ...(zero?.state === 'unknown' &&
+      zero.isAsEntered && { enteredOddness: besideOddness(resultsFor(ledger, solution, load, since)) }),
     wasKnocked: knockedSince !== undefined,
     isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
     missingRad: missingRad.elevation,

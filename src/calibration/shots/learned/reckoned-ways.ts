@@ -15,6 +15,8 @@ import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 export interface KnownOfLoad extends OpenFlight {
   /** It is known to hit at the zero of now. */
   isZeroSure: boolean;
+  /** Its owner has entered that zero, and shoots this load: how odd it is all the same that the scope is zeroed with that. */
+  enteredOddness?: number;
   /** Groups that went to the side have shown that the scope was knocked since. */
   wasKnocked: boolean;
 }
@@ -36,13 +38,13 @@ export interface ReckonedWays {
 export function reckonedWays(
   solution: BallisticSolution,
   results: readonly ReadResult[],
-  { isZeroSure, wasKnocked, ...flight }: KnownOfLoad,
+  { isZeroSure, enteredOddness, wasKnocked, ...flight }: KnownOfLoad,
 ): ReckonedWays {
   const { distanceM, elevationRadSigned, inputs } = solution;
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
   const zeros = [
-    { isSure: isZeroSure && !wasKnocked, shot: ofZero() },
+    { isSure: isZeroSure && !wasKnocked, enteredOddness, shot: ofZero() },
     ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
       // What its first shots were fired without knowing, its last one may have known.
       ...formerZeros.find((zero) => zero.at === at)!,
