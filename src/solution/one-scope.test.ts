@@ -110,6 +110,23 @@ test('what a load did before the scope was zeroed with it counts without the cli
   expect(dialled(HUNTING, 300).up).toBe(15);
 });
 
+test.each<[what: string, moved: readonly Group[]]>([
+  ['turned', []],
+  ['mounted anew and turned', [[100, 0, 8]]],
+])('however often a scope is %s for one load, the other one goes on to hit as far beside it', (_, moved) => {
+  const { shoot, zeroWith, dialled } = withOneScope();
+  shoot(MATCH, 100, 0, 0);
+  shoot(HUNTING, 100, 0, -3.5);
+  shoot(HUNTING, 300, 20, 0);
+  for (const group of moved) shoot(MATCH, ...group);
+  for (let times = 0; times < 4; times += 1) {
+    for (const highCm of [1, 1.5]) shoot(MATCH, 100, 0, highCm);
+    zeroWith(MATCH);
+    expect(dialled(HUNTING, 100).up).toBe(4);
+    expect(Math.abs(dialled(HUNTING, 300).up - 20)).toBeLessThanOrEqual(1);
+  }
+});
+
 test.each<[what: string, groups: readonly Group[]]>([
   ['at the zero', [[100, 0, 0]]],
   [
