@@ -3,7 +3,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { fireSolution } from '../calibration/shots/entry/fire';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroText } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -59,6 +59,11 @@ function withOneScope(conditions: Partial<Environment> = {}) {
     zeroWith(load: Load) {
       now();
       ({ zeroings } = withWordOnZero(document(), solve(load, 100).solution, true));
+      now();
+    },
+    /** Says that the scope is as it was when this load missed there. */
+    leave(load: Load) {
+      ({ zeroings } = withMissStanding(document(), solve(load, 100).solution));
       now();
     },
     told: (load: Load) => zeroText(document(), solve(load, 100).solution),
@@ -151,6 +156,15 @@ test.each<[what: string, groups: readonly Group[]]>([
     expect(Math.abs(atZero.up + 9)).toBeLessThanOrEqual(1);
   },
 );
+
+test('no group from farther away takes back what a load was seen to miss by at the zero itself', () => {
+  const { shoot, leave, dialled } = withOneScope();
+  for (const highCm of [1, 1.2]) shoot(MATCH, 100, 0, highCm);
+  leave(MATCH);
+  for (const lowCm of [1, 1, 3, 4, 4]) shoot(MATCH, 200, 7, -lowCm);
+  expect(dialled(MATCH, 200).up).toBeGreaterThan(7);
+  expect(dialled(MATCH, 100).up).toBe(-1);
+});
 
 test.each<[what: string, mayBeKnocked: boolean, before: readonly Group[], last: Group]>([
   ['beside as far as before it was zeroed', false, [[100, 0, -12, -8]], [100, 0, 0.5, -8]],
