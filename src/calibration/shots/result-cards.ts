@@ -1,4 +1,4 @@
-import { clickRadians } from '../../ballistics/angles';
+import { clickRadians, roundedClicks } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
@@ -230,7 +230,7 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
     : elevation &&
       wind &&
-      `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} would have centred it`;
+      `${dialText(roundedClicks(elevation.clicks), roundedClicks(wind.clicks))} would have centred it`;
   const note = ownNote(other.notes);
   const told = [
     shotCount !== null && counted(shotCount, 'shot'),

@@ -145,8 +145,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   }
   const isAskedByAll = misses.some(({ isOfAll }) => isOfAll);
   return [
-    // Beside clicks that it asks for by itself, it is told where it was.
-    wasCentred(miss, isOfBoth, isAskedByAll ? HALF_CLICK : HARDLY_OFF)
+    wasCentred(miss, isOfBoth, HARDLY_OFF)
       ? onItsDay(miss, centredText(miss, isOfBoth))
       : missText(miss, isOfBoth),
     sides.length > 0 &&
