@@ -154,7 +154,6 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
   const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
-  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), ofWind ? null : radians(windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
@@ -164,6 +163,8 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const air = inChosenUnits(airOfShot(known), document.settings);
   const box = nameOfBox({ ...snapshot });
   const shot = knownShotOf(record, document);
+  const windRad = ofWind ? null : radians(windMoa);
+  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), windRad, shot?.actualInitialDial);
   const click = shot && rifle && !exception ? formerClick(shot, rifle) : '';
   const centredBy = [dial, click && `clicks of ${clickTextOf(rifle!)}`, air].filter(Boolean).join(' ');
   return [
@@ -217,7 +218,8 @@ export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Tur
   const { elevationMoa, ofWind, ...observed } = anglesOf(record, document);
   const { windMoa } = ofWind ?? observed;
   const windRad = ofWind?.windMoa === null ? null : radians(windMoa);
-  const clicks = clicksFirst(turret, radians(elevationMoa), windRad);
+  const fired = knownShotOf(record, document)?.actualInitialDial;
+  const clicks = clicksFirst(turret, radians(elevationMoa), windRad, fired);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
   const told = (value: unknown, unit: string, first: First) =>

@@ -27,7 +27,7 @@ import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } fro
 import { isBesideFilledRow, notedAnew, saysMistake } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
-import { centringClicks } from './result-texts';
+import { centringDial } from './result-texts';
 import {
   formerClickText,
   formerSetupText,
@@ -67,7 +67,7 @@ export function resultReadback(
   const { rawEvidence, observedCorrection } = observation;
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const fired = dialText(elevationClicks, windClicks);
-  const right = observedCorrection ? dialText(...centringClicks({ shot, observation })) : fired;
+  const right = observedCorrection ? dialText(...centringDial({ shot, observation })) : fired;
   const hit =
     rawEvidence.method === 'measured_impact'
       ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
@@ -292,7 +292,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }), shot.actualInitialDial)}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
   const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
