@@ -11,6 +11,7 @@ import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
 import type { CalibrationProposal, UsedSolutionShotEvent, UsedSolutionSnapshot } from './ledger/ledger-types';
+import { withRoundsAsKnown } from './ledger/rounds-then';
 import { effectiveObservationForShot, isShotWithOthers } from './ledger/shot-results';
 import { createCandidateFit } from './proposals/candidate-fit';
 import { decisionQuestion } from './proposals/decision-questions';
@@ -66,15 +67,16 @@ function withWhatFollows(
 ): Attempt<SavedResult> {
   if (result.refusal) return result;
   const { saved, ledger } = result;
-  const { load: loadThen } = saved.shot.snapshot;
   const document = withResult({ ...latest, calibration: ledger }, result);
+  const { snapshot } = findShot(withRoundsAsKnown(document, ledger), saved.shot.id) ?? saved.shot;
+  const { load: loadThen } = snapshot;
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = [
     ...nextSteps(document, saved, developed.get(loadThen.id)),
     misreadWindsText(document, saved.shot.id),
   ];
   const moved = first && movedText(first, saved.shot);
-  const former = formerRoundsNote(saved.shot.snapshot, load);
+  const former = formerRoundsNote(snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   // The scope is zeroed with the rounds of now.
   const told = former ? { ...saved, toDo: '' } : saved;

@@ -2,6 +2,7 @@ import { environment, environmentProvenance, lastSolution } from '../ballistics/
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
+import { firedBoxes } from '../calibration/ledger/rounds-then';
 import { rangeDayId } from '../calibration/range-day/own-day';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
 import { seenAbove } from '../records/charges/ended-warnings';
@@ -67,6 +68,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   lastSolution,
   seenClicks,
   calibration,
+  firedBoxes,
   rangeDayId,
   zeroings,
   targetPhotoWorkspace,

@@ -23,6 +23,12 @@ const EVER = '9999';
 /** When a shot or what else is sealed was entered, which may be years after its day. Ids of other makers don't say. */
 export const enteredAt = ({ id, enteredAt }: Entered): string => enteredAt ?? madeAt({ id, at: EVER });
 
+/** What a shot keeps that is noted anew, perhaps days later: by its new id alone, it would be one of an earlier day. */
+export function entryOf(shot: Entered): Pick<Entered, 'enteredAt'> {
+  const at = enteredAt(shot);
+  return at === EVER ? {} : { enteredAt: at };
+}
+
 /** Whether only the day of a shot is known, because it was recorded on a later one. */
 export function isOnlyDayKnown(shot: Shot): boolean {
   const at = enteredAt(shot);

@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { LEARNED_FROM } from '../calibration/shots/learned/learned-from';
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 
@@ -6,18 +7,4 @@ import { rememberedBeside } from '../shared/remembered';
 export const besideSolution = <Answer>(
   work: (document: LocalData, solution: BallisticSolution) => Answer,
 ): ((document: LocalData, solution: BallisticSolution) => Answer) =>
-  rememberedBeside(
-    [
-      'calibration',
-      'dopeRecords',
-      'targetPhotoWorkspace',
-      'rifles',
-      'loads',
-      'activeRifleId',
-      'activeLoadId',
-      'zeroings',
-      'chronographSessions',
-      'confirmedChanges',
-    ],
-    work,
-  );
+  rememberedBeside([...LEARNED_FROM, 'activeRifleId', 'activeLoadId'], work);

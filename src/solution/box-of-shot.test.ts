@@ -49,16 +49,18 @@ test.each([
   expect(otherRoundsNotice(document, autumn, solution)?.text).toMatch(told);
 });
 
-test('boxes that hold the same can be named for a shot, and a single one needn’t be', () => {
+test('a box that holds what the load has can be named for a shot, also while it is the only one', () => {
   const same = { loadId: load.id, powder: 'Harrier', powderChargeGrains: 42 };
   const [old, fresh] = [AUTUMN, SPRING].map((box) => ({ ...box, ...same }));
   const withBoxes = (...reloadBatches: object[]) =>
     ({ ...createDefaultData(), loads: [load], reloadBatches }) as unknown as LocalData;
   const at = '2026-06-01T10:00:00.000Z';
-  const labelsOf = (document: LocalData) => boxChoices(document, { load }, at).map(({ label }) => label);
-  expect(labelsOf(withBoxes(old!))).toEqual([]);
+  const labelsOf = (document: LocalData, firedAt = at) =>
+    boxChoices(document, { load }, firedAt).map(({ label }) => label);
+  expect(labelsOf(withBoxes(old!))).toEqual(['Autumn: 42 gr Harrier']);
   const both = withBoxes(old!, fresh!);
   expect(labelsOf(both)).toEqual(['Spring: 42 gr Harrier', 'Autumn: 42 gr Harrier']);
+  expect(labelsOf(both, '2025-10-05T10:00:00.000Z')).toEqual(['Autumn: 42 gr Harrier']);
   expect(boxOfShot(both, { load }, at)).toBeUndefined();
   expect(boxOfShot(both, { load }, at, 'autumn')?.name).toBe('Autumn');
 });

@@ -1,6 +1,8 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
+import { withRoundsAsKnown } from '../calibration/ledger/rounds-then';
 import { lastOfDay } from '../calibration/ledger/standing-shots';
+import { mustBeEmpty } from '../calibration/shots/rounds-fired';
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
@@ -15,11 +17,12 @@ import {
   recipeAt,
   recipeWhenFired,
 } from '../records/rounds/former-recipes';
+import { enteredAt } from '../records/shot-time';
 import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
-import { boxesBy, otherBoxesBy } from '../reloading/book/boxes';
+import { boxByNow, boxEnteredSince, boxesBy, otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
@@ -43,14 +46,45 @@ const recipesThen = (load: LoadProfile, at: string): Driven[] => [
   ...(load.formerRecipes ?? []).filter(({ until }) => until > at),
 ];
 
-/** The boxes that a shot may have come from; none where there is nothing to tell apart: a single one with what the load may have had then. */
-function boxesThen(document: LocalData, { load }: Fired, at: string): Box[] {
+/** The boxes that a shot may have come from. A single one is named, too: the next one is compared with it. */
+const boxesThen = (document: LocalData, { load }: Fired, at: string): Box[] =>
   // The first screen doesn't wait for years of batches.
-  if (isReadLater(document.reloadBatches)) return [];
-  const boxes = boxesBy(load, localDateOnly(new Date(at)), document);
-  const recipes = recipesThen(load, at);
-  const isOther = (box: Box) => recipes.some((recipe) => isOtherRound(recipe, box));
-  return boxes.length > 1 || boxes.some(isOther) ? boxes : [];
+  isReadLater(document.reloadBatches) ? [] : boxesBy(load, localDateOnly(new Date(at)), document);
+
+/** A box that was named, or shot from, at a time. */
+export interface NamedBox {
+  id: string;
+  since: string;
+}
+
+const lastShotOf = (document: LocalData, load: LoadProfile, at: string) =>
+  lastOfDay(withRoundsAsKnown(document, document.calibration), at, (fired) => fired.load.id === load.id);
+
+/** From which box the last shot of that day came. */
+export function lastShotFrom(document: LocalData, load: LoadProfile, at: string): NamedBox | undefined {
+  const last = lastShotOf(document, load, at);
+  const id = last?.snapshot.fromBox?.id;
+  return last && id ? { id, since: enteredAt(last) } : undefined;
+}
+
+/** Why the next rounds may be from another box: then their shooter says it anew. Empty where nothing speaks for that. */
+export function whyNoMore(
+  document: LocalData,
+  load: LoadProfile,
+  { id, since }: NamedBox,
+  at: string,
+): string {
+  const name = isReadLater(document.reloadBatches) ? undefined : boxByNow(id, document)?.name;
+  if (!name) return '';
+  const newer = boxEnteredSince(load, since, localDateOnly(new Date(at)), document);
+  if (newer && newer.id !== id) {
+    return `“${newer.name}” was loaded since you chose “${name}”. Choose the rounds that you shoot now.`;
+  }
+  const last = document.calibration.shotEvents.at(-1);
+  // Whoever names it all the same has more of them.
+  return last && enteredAt(last) >= since && mustBeEmpty(document, id)
+    ? `By your records, no rounds are left from “${name}”. Choose those that you shoot now.`
+    : '';
 }
 
 /** What the load itself had is said by its place among its recipes. */
@@ -61,10 +95,13 @@ export function boxOfShot(document: LocalData, fired: Fired, at: string, said = 
   const boxes = boxesThen(document, fired, at);
   const named = boxes.find(({ id }) => id === said);
   if (named || boxes.length === 0 || isOfLoad(said)) return named;
-  const last = lastOfDay(document.calibration, at, ({ load }) => load.id === fired.load.id);
-  if (!last) return undefined;
-  const { load, fromBox } = last.snapshot;
-  if (fromBox) return boxes.find(({ id }) => id === fromBox.id);
+  const last = lastShotFrom(document, fired.load, at);
+  if (last) {
+    const isOver = whyNoMore(document, fired.load, last, at) !== '';
+    return isOver ? undefined : boxes.find(({ id }) => id === last.id);
+  }
+  const load = lastShotOf(document, fired.load, at)?.snapshot.load;
+  if (!load) return undefined;
   // Its rounds are the load's no more, so they lie in a box that has the same.
   const recipes = recipesThen(fired.load, at);
   return boxes.find(
@@ -133,7 +170,9 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
   toldBoxes(
     boxesThen(document, fired, at).map((box) => ({
       value: box.id,
-      label: boxText(box, fired.load),
+      label: [boxText(box, fired.load), mustBeEmpty(document, box.id) && 'none left']
+        .filter(Boolean)
+        .join(' · '),
     })),
     fired.load,
     document,

@@ -1,4 +1,5 @@
 import { ballisticProfileReadiness } from '../ballistics/readiness';
+import { withRoundsAsKnown } from '../calibration/ledger/rounds-then';
 import { baselineCalibrationProfileVersion } from '../calibration/profiles/baseline-profile';
 import {
   calibratedPair,
@@ -77,13 +78,14 @@ export const firingContext = rememberedFor<LocalData, FiringContext>(
     'dopeRecords',
     'confirmedChanges',
     'chronographSessions',
+    'firedBoxes',
   ],
   contextOf,
 );
 
 /** What the calculator sees of a load with its rifle, whether they are in use or not. */
 export const contextOfLoad = rememberedBeside<LocalData, LoadProfile, CalculatedPair>(
-  ['rifles', 'loads', 'calibration', 'dopeRecords', 'confirmedChanges', 'chronographSessions'],
+  ['rifles', 'loads', 'calibration', 'dopeRecords', 'confirmedChanges', 'chronographSessions', 'firedBoxes'],
   (document, load) =>
     calculatedPair(
       document,
@@ -151,11 +153,16 @@ function calculatedPair(
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated, shotIn, farthestM } = calibratedValues(calibration, rifle, load, {
-      confirmedChanges,
-      standing: toldLedger(document),
-      chronographSessions: document.chronographSessions,
-    });
+    const { lapsed, doubtful, outdated, shotIn, farthestM } = calibratedValues(
+      withRoundsAsKnown(document, calibration),
+      rifle,
+      load,
+      {
+        confirmedChanges,
+        standing: toldLedger(document),
+        chronographSessions: document.chronographSessions,
+      },
+    );
     return {
       calibratedRifle: calibrated.rifle,
       // Nothing is applied that a blind test hasn't confirmed, but that may have been a slip, or with other rounds.

@@ -1,6 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
+import { asKnownNow } from '../calibration/shots/flight-ledger';
 import { toldLedger } from '../calibration/shots/put-away';
 import { firedWithText } from '../calibration/shots/result-texts';
 import {
@@ -23,7 +24,7 @@ import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
 /** The last result at about this distance that somebody wrote something of, such as how the wind goes there; also one that nobody measured. */
 export const notedResult = besideSolution((document, { rifleId, loadId, distanceM }): ShotResult | null => {
-  const ledger = toldLedger(document);
+  const ledger = asKnownNow(document, toldLedger(document));
   return ledger.shotEvents.reduce<ShotResult | null>((last, shot) => {
     const { snapshot, target, usedAt } = shot;
     const isHere =

@@ -11,7 +11,11 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { asFiredWithNamed } from '../calibration/shots/entry/fired-with';
+import { noteWithResult } from '../calibration/shots/entry/noted-anew';
+import { OF_ITS_LOAD } from '../calibration/shots/entry/other-rounds';
 import { dopeRecordId } from '../calibration/shots/entry/save-result';
+import { flightLedger } from '../calibration/shots/flight-ledger';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { velocityDoubt } from '../calibration/shots/learned/velocity-doubt';
 import { dopeHistory, resultCard } from '../calibration/shots/result-cards';
@@ -21,10 +25,11 @@ import { zeroedAt } from '../calibration/shots/zero/last-zeroed';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { zeroHitText, zeroToSend } from '../calibration/shots/zero/zero-texts';
-import { createShooter } from '../calibration/testing/outing';
+import { createShooter, taken } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { normalizeData } from '../document/normalize';
 import type { DialogRequest } from '../platform/dialogs';
 import type { FormerMounted, LoadProfile, RifleProfile } from '../records/record-types';
 import { firedAtText, UNKNOWN_DAY } from '../records/shot-time';
@@ -251,6 +256,69 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   // So may one of yesterday, though the load had what it has now.
   range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
   expect(rounds().at(-1)).toBe(39);
+});
+
+test('a charge that was mistyped at a box is put right of all that was shot from it', () => {
+  const slip = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 45.3 };
+  const range = atTheRange({ reloadBatches: [slip as never] });
+  range.fire(300, undefined, undefined, { recipe: 'old' });
+  range.enterResult('-20');
+  const once = (document: LocalData, ...reloadBatches: object[]) =>
+    normalizeData({ ...document, reloadBatches });
+  const told = (document: LocalData) => {
+    const [result] = dopeHistory(flightLedger(document), 'rifle-1', 'load-1');
+    const [load] = document.loads;
+    const card = resultCard(result!, document.settings, document.rifles[0]!, { load });
+    return [learnedMisses(document, document.lastSolution!).length, card.lines.find(isFired)];
+  };
+  const isFired = (line: string) => line.startsWith('Fired');
+  const recorded = once(range.latest(), slip);
+  expect(told(recorded)).toEqual([0, expect.stringMatching(/ from “Old” with 45\.3 gr$/)]);
+  const corrected = once(recorded, { ...slip, powderChargeGrains: 41 });
+  const asLoad = [1, expect.stringMatching(/ from “Old”$/)];
+  expect(told(corrected)).toEqual(asLoad);
+  // Another box may bear the former name by now.
+  const renamed = once(corrected, { ...slip, lot: 'Spring', powderChargeGrains: 41 });
+  expect(told(renamed)).toEqual([1, expect.stringMatching(/ from “Spring”$/)]);
+  // Its record may go, once it is empty.
+  expect(told(once(corrected))).toEqual(asLoad);
+  // Rounds that were loaded into it later are others.
+  const refilled = { ...slip, loadedAt: '2026-05-09', powderChargeGrains: 41 };
+  expect(told(once(recorded, refilled))).toEqual(told(recorded));
+});
+
+test.each([
+  ['before the shot', true],
+  ['after the shot', false],
+])('a box that goes to another load %s keeps what was shot from it', (_, isBefore) => {
+  const box = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 39 };
+  const range = atTheRange({ reloadBatches: [box as never] });
+  range.fire(300, undefined, undefined, { recipe: 'old' });
+  range.enterResult('-20');
+  const { loads, calibration } = range.latest();
+  const fired = { ...loads[0]!, id: 'load-2', name: 'The same' };
+  const [shot] = calibration.shotEvents;
+  // Most people put their records in order at home.
+  vi.setSystemTime(Date.now() + 3 * DAY_MS);
+  const moveBox = (document: LocalData) =>
+    normalizeData({ ...document, reloadBatches: [{ ...box, loadId: fired.id }] });
+  const moveShot = (document: LocalData) => {
+    const typed = { ...OF_ITS_LOAD, areOthers: 'yes', otherRounds: fired.name } as const;
+    const anew = asFiredWithNamed(document, shot!.id, typed);
+    if (!anew || anew.refusal) throw new Error('It stayed with its load.');
+    const { ledger } = taken(noteWithResult(document.calibration, shot!.id, anew.shot, nowIso()));
+    return normalizeData({ ...document, calibration: ledger });
+  };
+  const before = normalizeData({ ...range.latest(), loads: [...loads, fired] });
+  const after = isBefore ? moveShot(moveBox(before)) : moveBox(moveShot(before));
+  const from = (document: LocalData) => {
+    const [known] = flightLedger(document).shotEvents;
+    const { load, fromBox } = known!.snapshot;
+    return [load.id, load.powderChargeGrains, fromBox?.name, firedAtText(known!)];
+  };
+  expect(from(after)).toEqual(['load-2', 39, 'Old', firedAtText(shot!)]);
+  // As long as that is a box of the other load, the rounds were none of its.
+  expect(from(moveShot(before))).toEqual(['load-2', 41, undefined, firedAtText(shot!)]);
 });
 
 test('a shot keeps the box that it came from, also where another one has the same rounds', () => {

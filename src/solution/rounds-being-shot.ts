@@ -9,7 +9,7 @@ import { enteredAt } from '../records/shot-time';
 import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
-import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
+import { boxOfShot, cautionsOfNextShot, lastShotFrom, type NamedBox, whyNoMore } from './box-of-shot';
 
 /** What was said outlives the app's end under this name. */
 const ROUNDS_SHOT = 'rounds being shot';
@@ -22,9 +22,16 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   const lastWord = createStore<object>(() => ({}));
 
   /** What was said of one load's rounds holds for no other load, and for no other day. */
-  function roundsSaid({ activeLoadId }: LocalData): string | undefined {
-    const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
-    return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  function lastSaid({ activeLoadId }: LocalData): NamedBox | undefined {
+    const { loadId, day, recipe, at } = membersOf(unsaved.read(ROUNDS_SHOT));
+    return loadId === activeLoadId && day === localDateOnly()
+      ? { id: textOf(recipe), since: textOf(at) }
+      : undefined;
+  }
+
+  function roundsSaid(document: LocalData): string | undefined {
+    const [load, said] = [activeLoad(document), lastSaid(document)];
+    return load && said && whyNoMore(document, load, said, nowIso()) === '' ? said.id : undefined;
   }
 
   /** The same for whoever records one of an earlier day: what was said of the shots before tells nothing of that day. */
@@ -38,6 +45,14 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
   function boxNow(document: LocalData): Box | undefined {
     const load = activeLoad(document);
     return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
+  }
+
+  /** Why its shooter is asked again which box that is; empty where nobody has to. */
+  function whyAskedAgain(document: LocalData): string {
+    const load = activeLoad(document);
+    if (!load || boxNow(document)) return '';
+    const last = lastSaid(document) ?? lastShotFrom(document, load, nowIso());
+    return last ? whyNoMore(document, load, last, nowIso()) : '';
   }
 
   /** The same where its rounds aren't what the load has now. */
@@ -56,6 +71,7 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
 
   return {
     lastWord,
+    whyAskedAgain,
     roundsSaid,
     roundsSaidSince,
     boxNow,

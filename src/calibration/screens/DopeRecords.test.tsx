@@ -585,6 +585,35 @@ test('whoever says that a shot had other rounds has said it by that press, and c
   expect(last()).toMatchObject({ otherRounds: 'Red box 55', group: { centre: { verticalMm: -120 } } });
 });
 
+test('a press that settles what a save has asked saves nothing before more is said of it', () => {
+  const { elsewhere, time } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    for (const distanceM of [300, 300]) enterResult(fire(distanceM), { impactVertical: '0', shotCount: '5' });
+    fire(300);
+  });
+  type('Impact vertical', '-12');
+  time.pass(1000);
+  save();
+  screen.getByText(/the load’s other results for .* Is it correct\?/);
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
+  type('What they are called', 'Red box 55');
+});
+
+test('a group that is measured beside the centre was not dead centre', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ fire }) => fire(200));
+  choose('Inspection state: DEAD CENTRE');
+  press('ADD GROUP SIZE + CENTRE');
+  type('Group centre vertical', '5 cm low');
+  type('Group centre horizontal', '0');
+  time.pass(1000);
+  save();
+  press('IT HIT HERE');
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
+    { rawEvidence: { inspectionState: 'observed', canonicalImpact: { verticalMm: -50, horizontalMm: 0 } } },
+  ]);
+});
+
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));
@@ -621,6 +650,30 @@ test('a shot that was fired with another load is recorded again, and its result 
     rawEvidence: { canonicalImpact: { verticalMm: 250 } },
   });
   expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
+test('a shot that was recorded without its box, or with another one, is given to that later', () => {
+  const { core, elsewhere, lastDialog, time } = openPage();
+  const [load] = core.documents.latest().loads;
+  const boxes = ['June', 'July'].map((lot) => ({ id: lot, lot, loadId: load!.id, loadedAt: '2020-06-01' }));
+  act(() => core.documents.update((now) => ({ ...now, reloadBatches: boxes as never })));
+  elsewhere(({ fire }) => fire(400));
+  const shots = () => core.documents.latest().calibration.shotEvents;
+  for (const { lot } of boxes) {
+    if (lot === 'July') act(() => core.subject(createResultRequests).enterResult(shots().at(-1)!.id));
+    time.pass(1000);
+    type('Impact vertical', '+25');
+    press('OTHER ROUNDS OR ANOTHER RIFLE');
+    press(new RegExp(`^What they are called: .*${lot}.*, of this load$`));
+    screen.getByText(/^The shot and its result stay with this load/);
+    save();
+    expect(lastDialog()?.message).toMatch(new RegExp(`This shot is kept as one from “.*${lot}.*” now\\.`));
+    const { snapshot, actualInitialDial } = shots().at(-1)!;
+    expect([snapshot.fromBox?.id, snapshot.load.id]).toEqual([lot, load!.id]);
+    expect(actualInitialDial).toEqual(shots()[0]!.actualInitialDial);
+  }
+  const standing = core.documents.latest().dopeRecords.filter(({ trashedAt }) => !trashedAt);
+  expect(standing).toMatchObject([{ impactVerticalCm: 25 }]);
 });
 
 test.each([

@@ -22,6 +22,7 @@ import { useFormPage } from '../../ui/form/FormPage';
 import { onceDrawn } from '../../ui/once-drawn';
 import { useEvent } from '../../ui/use-event';
 import { useFold } from '../../ui/use-fold';
+import { withRoundsAsKnown } from '../ledger/rounds-then';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
 import type { Outing } from '../range-day/start';
@@ -29,9 +30,9 @@ import { whyNotCounting } from '../shots/dope-exceptions';
 import { dopeRecordCard } from '../shots/dope-record-texts';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { shotOfRecord } from '../shots/entry/save-result';
+import { asKnownNow } from '../shots/flight-ledger';
 import { toldLedger } from '../shots/put-away';
 import { dopeHistory, resultCard } from '../shots/result-cards';
-import { withScopesAsKnown } from '../shots/scope/scope-then';
 import { turretTests } from '../shots/turret-tests';
 import { knownZeroings } from '../shots/zero/shown-zeroings';
 import { CardList } from './CardList';
@@ -67,7 +68,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
         : [],
     [calibration, standing, chronographSessions, confirmedChanges, outing, developed],
   );
-  const result = useResultForm(calibration, shown);
+  const result = useResultForm(withRoundsAsKnown(document, calibration), shown);
   const photoResults = usePhotoResults(result);
   const page = useFormPage();
   const top = useRef<View>(null);
@@ -198,7 +199,7 @@ const History = memo(function History({
   onCorrect,
 }: HistoryProps) {
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
-  const results = dopeHistory(withScopesAsKnown(document, document.calibration), rifleId, loadId, {
+  const results = dopeHistory(asKnownNow(document, document.calibration), rifleId, loadId, {
     told: toldLedger(document),
     turretTests: turretTests(document),
   });

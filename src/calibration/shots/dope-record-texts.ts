@@ -18,15 +18,15 @@ import { counted } from '../../shared/words';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
-import { exceptionsIn, type Results } from './dope-exceptions';
+import { exceptionsIn } from './dope-exceptions';
 import { formerRoundsNote } from './entry/other-rounds';
 import { shotOfRecord } from './entry/save-result';
+import { asKnownNow, type Shots } from './flight-ledger';
 import { writtenDayIn } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
 import { type OfWind, ofWind } from './learned/wind-then';
 import { sizeText } from './result-cards';
 import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
-import { withScopesAsKnown } from './scope/scope-then';
 import {
   airOfShot,
   clicksFirst,
@@ -40,7 +40,7 @@ import {
 } from './shot-texts';
 import { knownZeroings } from './zero/shown-zeroings';
 
-export type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
+export type Told = Shots & Pick<LocalData, 'settings'>;
 type Sent = Told & Pick<LocalData, 'loads'>;
 
 function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSolutionShotEvent | undefined {
@@ -51,7 +51,7 @@ function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSo
 /** The load of a flat record, with what was in its rounds. One that came with its load from a file tells nothing of these. */
 export const loadOfResult = (document: LocalData, record: Stored): string =>
   linkedLoadThen(document, record.loadId, (load) => {
-    const shot = shotIn(document.calibration, textOf(record.id));
+    const shot = knownShotOf(record, document);
     const held = shot && effectiveObservationForShot(document.calibration, shot.id);
     if (shot) return roundThen(asHeld(shot.snapshot.load, held ?? {}), load);
     const { observedAt, createdAt } = record;
@@ -89,7 +89,7 @@ export function anglesOf(record: Stored, document: Told): Angles {
   const saved = resultIn(calibration);
   if (!saved) return { elevationMoa, windMoa, ofWind: sentOfWind(firedFor) };
   if (saved.elevationMoa !== elevationMoa || saved.windMoa !== windMoa) return { elevationMoa, windMoa };
-  const { shot, observation, ...angles } = resultIn(withScopesAsKnown(document, calibration))!;
+  const { shot, observation, ...angles } = resultIn(asKnownNow(document, calibration))!;
   return { ...angles, ofWind: observation && ofWind({ shot, observation }) };
 }
 
@@ -99,9 +99,9 @@ function sentOfWind(firedFor: unknown): OfWind | null {
   return why ? { why: textOf(why), windMoa: numberOrNull(windMoa) } : null;
 }
 
-/** With what is known by now of the scope that it was fired with. */
+/** With what is known by now of the scope and rounds that it was fired with. */
 export const knownShotOf = ({ id }: Stored, document: Told) =>
-  shotIn(withScopesAsKnown(document, document.calibration), textOf(id));
+  shotIn(asKnownNow(document, document.calibration), textOf(id));
 
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
 export function formerZeroOf(
@@ -158,13 +158,12 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? inChosenUnits(formerZeroOf(record, document, rifle), document.settings) : '';
-  const snapshot = shotIn(document.calibration, id)?.snapshot;
-  const known = measuredThen(record, snapshot);
-  const air = inChosenUnits(airOfShot(known), document.settings);
-  const box = nameOfBox({ ...snapshot });
   const shot = knownShotOf(record, document);
   const windRad = ofWind ? null : radians(windMoa);
   const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), windRad, shot?.actualInitialDial);
+  const known = measuredThen(record, shot?.snapshot);
+  const air = inChosenUnits(airOfShot(known), document.settings);
+  const box = nameOfBox({ ...shot?.snapshot });
   const click = shot && rifle && !exception ? formerClick(shot, rifle) : '';
   const centredBy = [dial, click && `clicks of ${clickTextOf(rifle!)}`, air].filter(Boolean).join(' ');
   return [
@@ -186,7 +185,7 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
 /** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 5 shots, 2 cm LOW". */
 export const hitsOfBox = (document: Told, boxId: string): string[] =>
   document.dopeRecords.flatMap((record) => {
-    const shot = shotIn(document.calibration, record.id);
+    const shot = knownShotOf(record, document);
     if (shot?.snapshot.fromBox?.id !== boxId || !isPersonalItemVisible(record)) return [];
     const { shotCount, size } = effectiveObservationForShot(document.calibration, shot.id)?.group ?? {};
     const distance = distanceText(numberOr(record.distanceM, 0), document.settings);

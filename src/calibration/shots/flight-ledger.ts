@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
+import { withRoundsAsKnown } from '../ledger/rounds-then';
 import { isMistake } from '../ledger/standing-shots';
 import { type EnteredTwice, enteredTwice } from './entered-twice';
 import { toldLedger } from './put-away';
@@ -9,14 +10,32 @@ import { withScopesAsKnown } from './scope/scope-then';
 import { isTurretTest, turretTests } from './turret-tests';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
-export type Shots = Results & Pick<LocalData, 'rifles' | 'zeroings'>;
+type Known = Pick<LocalData, 'calibration' | 'rifles' | 'zeroings' | 'firedBoxes'>;
+export type Shots = Results & Known;
+
+const READ_BY_SHOTS: Readonly<Record<keyof Shots, true>> = {
+  calibration: true,
+  dopeRecords: true,
+  targetPhotoWorkspace: true,
+  confirmedChanges: true,
+  rifles: true,
+  zeroings: true,
+  firedBoxes: true,
+};
+
+/** The parts of a document by which its shots are read. */
+export const OF_SHOTS = Object.keys(READ_BY_SHOTS) as readonly (keyof Shots)[];
+
+/** The shots with what is known by now of the scope and the rounds that each was fired with. */
+export const asKnownNow = (document: Known, ledger: CalibrationLedger): CalibrationLedger =>
+  withScopesAsKnown(document, withRoundsAsKnown(document, ledger));
 
 /**
- * What the shots tell of how a load flies, by what is known of their scopes now: those that tried the turret tell nothing of that, nor
+ * What the shots tell of how a load flies, by what is known of their scopes and rounds now: those that tried the turret tell nothing of that, nor
  * do those of which only their owner knows with which scope they were fired.
  */
 export const flightLedger = (document: Shots): CalibrationLedger =>
-  withScopesAsKnown(document, withoutOpenScopes(document.rifles)(firedToHit(document)));
+  asKnownNow(document, withoutOpenScopes(document.rifles)(firedToHit(document)));
 
 /** The same with what their owner hasn’t told yet. */
 export const firedToHit = (document: Shots): CalibrationLedger =>

@@ -1,4 +1,5 @@
 import { centringClicks, clickRadians, wholeClicks } from '../../ballistics/angles';
+import { hourSaid } from '../../ballistics/condition-fields';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
@@ -11,6 +12,7 @@ import { distanceFirst, storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { inWords } from '../../shared/words';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
+import { withSight } from '../ledger/sight-then';
 import { formerClick, formerSetupText, type SetupNow } from './scope/former-setup';
 
 /** A card of a list, as it is read. */
@@ -60,7 +62,9 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
  */
 export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored): string {
   const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
-  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
+  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg)
+    ? `wind ${speed} km/h from ${hourSaid(clock)} o'clock`
+    : '';
 }
 
 /** What is no question of its own: it moves clicks by next to nothing, or says nothing alone. */
@@ -138,10 +142,11 @@ export const WEATHER_UNKNOWN = 'The weather of that day is not known.';
 
 /** What was fired, before its result is entered. */
 export function shotCard(
-  shot: UsedSolutionShotEvent,
+  fired: UsedSolutionShotEvent,
   settings: DocumentSettings,
-  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+  { rifle = fired.snapshot.rifle, ...now }: Partial<SetupNow> = {},
 ): ListCard {
+  const shot = withSight(fired, rifle);
   const former = formerSetupText(shot, { rifle, ...now }, settings);
   const click = formerClick(shot, rifle);
   const { id, snapshot, actualInitialDial: dial } = shot;

@@ -120,6 +120,27 @@ test('rounds are what their box says by now: a slip in that is corrected of them
   };
   expect(fromBox({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
   expect(fromBox({ powderChargeGrains: 42.3 })).toMatchObject({ id: 'old', powderChargeGrains: 42.3 });
+  // Filled again, it says nothing of them.
+  const refilled = { powderChargeGrains: 42.3, loadedAt: '2026-05-20' };
+  expect(fromBox(refilled)).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
+});
+
+test.each([
+  ['with their box', 'other', 'old'],
+  ['from a box of the load that they leave', LOAD.id, undefined],
+])('rounds that go to another load %s', async (_, loadId, id) => {
+  const tab = await imported(OLD_BOX);
+  tab.sayBox(tab.boxes()[0]!);
+  tab.saveChronographImport();
+  tab.documents.update((document) => ({
+    ...document,
+    loads: [LOAD, { ...LOAD, id: 'other', name: 'The same' }],
+    reloadBatches: [{ ...OLD_BOX, loadId }] as unknown as LocalData['reloadBatches'],
+  }));
+  tab.moveRounds(tab.sessions()[0]!.id, 'other');
+  tab.press('MOVE THEM');
+  const [moved] = tab.sessions();
+  expect([moved?.loadId, (moved?.fromBox as Box | undefined)?.id]).toEqual(['other', id]);
 });
 
 test('a velocity that was taken for the load’s leaves it once its rounds turn out to be others', async () => {
@@ -174,6 +195,13 @@ test('of rounds that nobody can tell any more, the velocity is kept for the reco
 test.each<[string, object]>([
   ['has the same', { powderChargeGrains: 42.2 }],
   ['tells the lot as well', { powderChargeGrains: 42.3, powder: 'Harrier lot 7' }],
+])('a box that %s can be named, and nobody has to', async (_, change) => {
+  const { review, boxes } = await imported({ ...OLD_BOX, ...change });
+  expect(boxes()).toMatchObject([{ id: 'old' }]);
+  expect(review()).toMatchObject({ boxes: { mustBeSaid: false }, canSave: true, offersMean: true });
+});
+
+test.each<[string, object]>([
   ['was loaded later', { loadedAt: '2026-05-02' }],
   ['was put away', { lifecycle: { state: 'archived' } }],
   ['is of another load', { loadId: 'other' }],

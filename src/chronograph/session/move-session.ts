@@ -6,6 +6,7 @@ import type { LoadProfile } from '../../records/record-types';
 import type { FromBox } from '../../records/rounds/boxes';
 import { takenVelocityOf } from '../../records/velocity/retold-velocities';
 import { isToldAlike, toldVelocity } from '../../records/velocity/session-figures';
+import { boxByNow } from '../../reloading/book/boxes';
 import { makeId } from '../../shared/ids';
 import { bcDifferencePct } from '../import/save-import';
 import {
@@ -74,8 +75,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
           id: makeId('g7-fit'),
           loadId,
         },
-        // Those were boxes of the load that they leave.
-        fromBox: undefined,
+        fromBox: boxOf(loadId, former.fromBox, latest),
         ...newToLoad({ rifle, load: target }, evidenceScope, at),
       };
       const written = writtenMean(moved, target, latest);
@@ -88,6 +88,12 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       };
     }),
   };
+}
+
+/** What was said of their box holds where that went to the other load before them; one of the load that they leave is none of theirs. */
+function boxOf(loadId: string, said: FromBox | undefined, document: LocalData): FromBox | undefined {
+  const box = typeof said === 'object' ? boxByNow(said.id, document) : undefined;
+  return box?.loadId === loadId ? said : undefined;
 }
 
 /** Says from which box the rounds of a saved session came. A load that has others now gets its own values back. */

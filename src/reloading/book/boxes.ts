@@ -25,7 +25,7 @@ import { dayText, localDateOnly } from '../../shared/times';
 import { daysOf, readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
-import { batchRows } from '../batch/stored-batches';
+import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { heldIn } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
@@ -58,6 +58,7 @@ interface Filled {
   loadedAt: string;
   /** Empty while it is in use. */
   putAwayOn: string;
+  enteredAt: string;
   /** Its rounds aren't what the load has now. */
   isOther: boolean;
 }
@@ -71,7 +72,8 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
         const box = boxOf(row, load, document);
         return {
           ...{ box, day: loadedOn(row), loadedAt: textOf(row.loadedAt) },
-          ...{ putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) },
+          ...{ putAwayOn: putAwayOn(row), enteredAt: textOf(row.createdAt) },
+          isOther: isOtherRound(load, box),
         };
       })
       .sort((one, other) => other.day.localeCompare(one.day)),
@@ -113,6 +115,15 @@ function wasThere({ day, putAwayOn }: Filled, from: string, until = from): boole
 export const boxesBy = (load: LoadProfile, from: string, document: Boxes, until = from): Box[] =>
   boxesOf(document, load).flatMap((filled) => (wasThere(filled, from, until) ? filled.box : []));
 
+/** The last of them that was entered after this time. */
+export const boxEnteredSince = (
+  load: LoadProfile,
+  time: string,
+  on: string,
+  document: Boxes,
+): Box | undefined =>
+  boxesOf(document, load).find((filled) => filled.enteredAt > time && wasThere(filled, on))?.box;
+
 /** On which days they were filled. */
 export const daysFilled = (load: LoadProfile, document: Boxes): string[] =>
   boxesOf(document, load).map(({ day }) => day);
@@ -131,14 +142,39 @@ export function notThereText(load: LoadProfile, id: string, on: string, document
   return `“${box.name}” was ${why}: the rounds of that day were others.`;
 }
 
+/** What a box holds by what is known now. */
+export interface KnownBox extends Box {
+  loadId: string;
+  /** The first day on which these rounds may have been loaded. */
+  loadedOn: string;
+}
+
+type WithLoads = Boxes & Pick<LocalData, 'loads'>;
+
+/** A box as its record tells of it by now, whichever load it is of; undefined where there is no such record any more. */
+export function boxByNow(id: string, document: WithLoads): KnownBox | undefined {
+  const loadId = findBatchRow(document, id)?.loadId;
+  const load = document.loads.find((each) => each.id === loadId);
+  const filled = load && boxesOf(document, load).find(({ box }) => box.id === id);
+  return filled && { ...filled.box, loadId: load.id, loadedOn: filled.day };
+}
+
+/** Whether what is known of a box tells of rounds that were fired by that day: it may have been filled again since. */
+export const tellsOf = ({ loadedOn }: KnownBox, firedBy: string): boolean => loadedOn <= firedBy;
+
 type Session = ChronographSession;
 
+/** The last day on which rounds may have been fired. */
+const lastDayOf = (fired: SavedRounds): string =>
+  daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+
 function withBoxByNow(session: Session, document: LocalData): Session {
-  const { fromBox, loadId } = session;
+  const { fromBox } = session;
   if (typeof fromBox !== 'object') return session;
-  const load = document.loads.find(({ id }) => id === loadId);
-  const now = load && boxesOf(document, load).find(({ box }) => box.id === fromBox.id);
-  return now && !isSameContent(now.box, fromBox) ? { ...session, fromBox: now.box } : session;
+  const now = boxByNow(fromBox.id, document);
+  if (!now || !tellsOf(now, lastDayOf(session))) return session;
+  const { loadId, loadedOn, ...box } = now;
+  return isSameContent(box, fromBox) ? session : { ...session, fromBox: box };
 }
 
 const followed = rememberedBeside<LocalData, Session[], Session[]>(
@@ -162,13 +198,12 @@ export interface BoxQuestion {
   choices: { value: string; label: string }[];
 }
 
-/** Null where there is nothing to tell apart: a single box with what the load had by then, or none. */
+/** Null where there was no box by then. */
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
-  const days = daysShot(fired);
-  const firedBy = days.at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesBy(load, days[0] ?? firedBy, document, firedBy);
+  const firedBy = lastDayOf(fired);
+  const inUse = boxesBy(load, daysShot(fired)[0] ?? firedBy, document, firedBy);
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
@@ -178,7 +213,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   }));
   if (!other) {
     const any = { value: 'load', label: `Any of ${load.name}: ${formerRoundText(then, then)}` };
-    return boxes.length > 1 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
+    return boxes.length > 0 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
   }
   return {
     mustBeSaid: true,

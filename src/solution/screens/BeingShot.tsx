@@ -32,8 +32,9 @@ import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 
 export function RoundsBeingShot() {
-  const { roundsSaid, sayRounds } = useSubject(createRoundsBeingShot);
+  const { roundsSaid, sayRounds, whyAskedAgain } = useSubject(createRoundsBeingShot);
   const document = useDocument((now) => now);
+  const asked = whyAskedAgain(document);
   const box = useBoxBeingShot();
   const other = useOtherBoxBeingShot();
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
@@ -46,6 +47,7 @@ export function RoundsBeingShot() {
   return (
     <>
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
+      {asked !== '' && <Text style={cardStyles.warning}>{asked}</Text>}
       {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
       {other && (
         <Text style={cardStyles.warning}>

@@ -7,6 +7,7 @@ import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { listPendingObservationShots } from '../../calibration/ledger/shot-results';
 import { rangeDayView } from '../../calibration/range-day/controls';
 import { entriesOf } from '../../calibration/shots/entry/correction';
+import { otherLoads } from '../../calibration/shots/entry/named-load';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { saveShotResult } from '../../calibration/shots/entry/save-result';
 import { flightLedger } from '../../calibration/shots/flight-ledger';
@@ -518,6 +519,13 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '300');
   type('Wind from clock', '10:30');
   expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
+  type('Wind from clock', '12:30');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('12.5');
+  expect(core.documents.latest().environment.windFromClock).toBe(0.5);
+  for (const typed of ['1,013', '1.013']) {
+    type('Pressure', typed);
+    expect(core.documents.latest().environment.pressureHpa).toBe(1013);
+  }
   for (const [typed, fault] of [
     ['NW', '“NW” can’t be read as an hour.'],
     ['315°', '“315°” can’t be read as an hour.'],
@@ -1628,6 +1636,51 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   } finally {
     vi.useRealTimers();
   }
+});
+
+test('whoever has shot a box empty, or loaded another one since, says again which rounds they shoot', async () => {
+  const box = (lot: string, createdAt: string) => ({
+    ...{ id: lot, loadId: exampleLoad.id, lot, createdAt, loadedAt: '2024-02-14', rounds: 2 },
+    powderChargeGrains: exampleLoad.powderChargeGrains,
+  });
+  const june = box('June', '2024-02-14T10:00:00.000Z');
+  const { core } = openTab({ ...PAIR, reloadBatches: [june] } as unknown as LocalData);
+  const used = () => screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent;
+  const choose = async (lot: RegExp) => {
+    await press(/^Rounds being shot/);
+    await press(lot);
+  };
+  const shootAgain = async () => {
+    await shoot();
+    await press('CALCULATE + ANNOUNCE');
+  };
+  await press('CALCULATE + ANNOUNCE');
+  await choose(/June/);
+  await shootAgain();
+  expect(used()).toContain('June');
+  await shootAgain();
+  expect(used()).not.toContain('ROUNDS');
+  screen.getByText(/^By your records, no rounds are left from “.*June.*”\./);
+  // There may be more in it than somebody wrote down.
+  await choose(/June.* · none left/);
+  expect(used()).toContain('June');
+  expect(screen.queryByText(/^By your records/)).toBeNull();
+
+  const august = { ...box('August', new Date(Date.now() + 1000).toISOString()), rounds: 50 };
+  act(() =>
+    core.documents.update((now) => ({ ...now, reloadBatches: [august, ...now.reloadBatches] as never })),
+  );
+  expect(used()).not.toContain('ROUNDS');
+  screen.getByText(/^“.*August.*” was loaded since you chose “.*June.*”\./);
+
+  // Whoever puts the last shot right has said it, too.
+  const document = core.documents.latest();
+  const shot = document.calibration.shotEvents.at(-1)!;
+  const { name } = otherLoads(document, shot).find(({ box }) => box?.id === 'August')!;
+  const entries = { ...MEASURED, areOthers: 'yes', otherRounds: name } as const;
+  act(() => core.subject(createCalibration).savePendingObservation(shot.id, entries, null, () => {}));
+  expect(used()).toContain('August');
+  expect(screen.queryByText(/was loaded since/)).toBeNull();
 });
 
 test('a box above the maximum is never fired unwarned, whatever its load has by now', async () => {

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
-import { shotAngleText } from '../../ballistics/condition-fields';
+import { hourSaid, shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isZeroAirOther, zeroedInAir } from '../../ballistics/zero-air';
@@ -307,7 +307,7 @@ function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSetting
   return [
     temperatureText(temperatureC, settings),
     pressureText(pressureHpa, settings),
-    `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
+    `Wind ${windText(windSpeedKmh, settings)} from ${hourSaid(windFromClock)} o'clock`,
     zeroAir && isZeroAirOther({ inputs })
       ? `Zeroed in ${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}`
       : [],

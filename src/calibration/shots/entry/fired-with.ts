@@ -2,11 +2,12 @@ import { dialText } from '../../../ballistics/dial-text';
 import { ballisticProfileReadiness } from '../../../ballistics/readiness';
 import type { Attempt } from '../../../core/steps';
 import type { LocalData } from '../../../document/local-data';
-import type { RifleProfile } from '../../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { rifleAt } from '../../../records/rifle/mounted-then';
 import { clickTextOf } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
-import { loadAt } from '../../../records/rounds/former-recipes';
+import type { Box } from '../../../records/rounds/boxes';
+import { isOtherRound, loadAt } from '../../../records/rounds/former-recipes';
 import { errorText } from '../../../shared/error-text';
 import { listed } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
@@ -29,7 +30,14 @@ export function asFiredWithNamed(
 ): Attempt<{ shot: UsedSolutionShotEvent }> | undefined {
   const shot = findShot(document.calibration, shotEventId);
   const fired = shot && loadFired(otherLoads(document, shot), typed);
-  return fired && asFiredWith(document, shot, fired);
+  if (!fired) return undefined;
+  return fired.box ? { shot: asFiredFrom(fired.box, fired.load, shot) } : asFiredWith(document, shot, fired);
+}
+
+/** With the same clicks, from another box of its load. A plan is for what the load has. */
+function asFiredFrom(fromBox: Box, load: LoadProfile, shot: UsedSolutionShotEvent): UsedSolutionShotEvent {
+  const isOther = shot.rangeDayRowId !== null && isOtherRound(shot.snapshot.load, load);
+  return solvedAnew(isOther ? { ...shot, ...besidePlan() } : shot, { load, fromBox });
 }
 
 /** A shot as it would have been recorded with the load that was fired, and its rifle: on the same day, in the same air and with the same clicks. */
@@ -74,8 +82,12 @@ export function movedText(
   first: UsedSolutionSnapshot,
   { snapshot, actualInitialDial: dial }: UsedSolutionShotEvent,
 ): string {
-  const { rifle, load } = snapshot;
-  if (load.id === first.load.id) return '';
+  const { rifle, load, fromBox } = snapshot;
+  if (load.id === first.load.id) {
+    return fromBox && fromBox.id !== first.fromBox?.id
+      ? `This shot is kept as one from “${fromBox.name}” now.`
+      : '';
+  }
   const isOtherRifle = rifle.id !== first.rifle.id;
   const [now, before] = [snapshot, first].map(
     (fired) => `“${fired.load.name}”${isOtherRifle ? ` of the rifle “${fired.rifle.name}”` : ''}`,

@@ -4,7 +4,10 @@ import { loadsByUse } from '../../../records/active-pair';
 import { asHeld } from '../../../records/charges/held-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
-import { isOtherRound } from '../../../records/rounds/former-recipes';
+import type { Box } from '../../../records/rounds/boxes';
+import { isOtherRound, withFormerRecipe } from '../../../records/rounds/former-recipes';
+import { firedOn } from '../../../records/shot-time';
+import { boxesBy } from '../../../reloading/book/boxes';
 import { remembered, rememberedBeside } from '../../../shared/remembered';
 import { bareName } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -18,12 +21,24 @@ export interface NamedLoad {
   load: LoadProfile;
   /** The one that it is for, where that isn’t the shot’s own. */
   otherRifle?: RifleProfile;
+  /** One of the shot’s own load. */
+  box?: Box;
 }
 
-/** What else a shot may have been fired with, the likeliest first: the other loads of its rifle, and then those of the other rifles. */
+/** The boxes of its load that there were on its day, but for the one that was named. */
+function otherBoxes(document: LocalData, shot: UsedSolutionShotEvent): NamedLoad[] {
+  const { load: then, fromBox } = shot.snapshot;
+  const load = document.loads.find(({ id }) => id === then.id);
+  return (load ? boxesBy(load, firedOn(shot), document) : [])
+    .filter(({ id }) => id !== fromBox?.id)
+    .map((box) => ({ load: withFormerRecipe(then, box), box, name: `${box.name}, of this load` }));
+}
+
+/** What else a shot may have been fired with, the likeliest first: the other loads of its rifle, other boxes of its own, and then the loads of the other rifles. */
 export const otherLoads = rememberedBeside(
-  ['loads', 'lastLoads', 'rifles', 'settings'],
-  (document: LocalData, { snapshot }: UsedSolutionShotEvent): readonly NamedLoad[] => {
+  ['loads', 'lastLoads', 'rifles', 'settings', 'reloadBatches'],
+  (document: LocalData, shot: UsedSolutionShotEvent): readonly NamedLoad[] => {
+    const { snapshot } = shot;
     const { loads, rifles, settings } = document;
     const loadsOf = (rifleId: string) => loadsByUse(document, rifleId).filter(isPersonalItemVisible);
     const own = loadsOf(snapshot.rifle.id)
@@ -38,7 +53,7 @@ export const otherLoads = rememberedBeside(
           name: `${nameAmong('load', load, { loads, settings })}, shot with ${nameAmong('rifle', otherRifle, document)}`,
         })),
       );
-    return [...own, ...ofOthers];
+    return [...own, ...otherBoxes(document, shot), ...ofOthers];
   },
 );
 
@@ -55,17 +70,19 @@ export function loadFired(others: readonly NamedLoad[], entries: RoundsEntries):
 
 const [NAME, HELD] = OTHER_ROUNDS.lines;
 
-const whereItGoes = (otherRifle: RifleProfile | undefined): string =>
-  otherRifle
+function whereItGoes({ otherRifle, box }: NamedLoad): string {
+  if (box) return `The shot and its result stay with this load, and are kept as those of “${box.name}”.`;
+  return otherRifle
     ? `The shot and its result go to “${otherRifle.name}”: its clicks count as those of that scope, from the zero of that rifle.`
     : 'That is a load of this rifle: the result goes there, and counts for its clicks.';
+}
 
 /** Each stays the same for as long as its load is named: a key typed elsewhere draws no field again. */
 const linesBeside = remembered((others: readonly NamedLoad[]) => {
   const name = { ...NAME, usual: () => others.map(({ name }) => ({ label: name, enters: name })) };
   const unnamed = [name, HELD] as const;
   const named = remembered(
-    ({ otherRifle }: NamedLoad) => [{ ...name, note: () => whereItGoes(otherRifle) }, HELD] as const,
+    (fired: NamedLoad) => [{ ...name, note: () => whereItGoes(fired) }, HELD] as const,
   );
   return (fired: NamedLoad | undefined) => (fired ? named(fired) : unnamed);
 });

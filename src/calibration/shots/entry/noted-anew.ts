@@ -1,4 +1,5 @@
 import type { Attempt } from '../../../core/steps';
+import { entryOf } from '../../../records/shot-time';
 import { makeId } from '../../../shared/ids';
 import { newSheet } from '../../../targets/targets';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -34,7 +35,8 @@ export function noteAnew(
   if (mistake.refusal) return mistake;
   const { shot } = mistake.saved;
   const sequence = nextSequence(ledger, shot.rangeSessionId);
-  const anew = Object.freeze({ ...shot, ...corrected, id: makeId('shot'), sequence });
+  const id = makeId('shot');
+  const anew = Object.freeze({ ...shot, ...corrected, ...entryOf(shot), id, sequence });
   const shotEvents = [...mistake.ledger.shotEvents, anew];
   return { ...mistake, ledger: Object.freeze({ ...mistake.ledger, shotEvents }), shotEventId: anew.id };
 }

@@ -103,7 +103,7 @@ export const OTHER_ROUNDS = {
     says: { areOthers: 'yes' },
     takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
   },
-  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, or which rifle it was, enter or choose it.',
+  note: 'Their result stays in the history, and changes no clicks of this load. If you know what they were, from which of its boxes they came, or which rifle it was, enter or choose it.',
   lines: LINES,
 } as const;
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../../document/defaults';
 import type { LocalData } from '../../../document/local-data';
+import { entryOf } from '../../../records/shot-time';
 import { withPrintedTargets } from '../../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../../targets/photos/target-link';
 import { newSheet } from '../../../targets/targets';
@@ -38,7 +39,7 @@ test('a shot is noted anew at the sheet that it went at, and stays in the histor
   expect(isMistake(shooter.ledger, shot.id)).toBe(true);
   const { id, sequence, ...fired } = shot;
   expect(listPendingObservationShots(shooter.ledger)).toEqual([
-    { ...fired, id: anew.shotEventId, sequence: sequence + 1, targetId: shown.targetId },
+    { ...fired, ...entryOf(shot), id: anew.shotEventId, sequence: sequence + 1, targetId: shown.targetId },
   ]);
 });
 

@@ -12,6 +12,7 @@ import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { withRoundsAsKnown } from '../../ledger/rounds-then';
 import type { ShotResult } from '../../ledger/shot-results';
 import { isKnownZero } from './accounts';
 import { ofUnknownAirRad } from './causes-of-miss';
@@ -40,7 +41,8 @@ export interface ByOthers {
 export const byOthers = rememberedBeside(
   LEARNED_FROM,
   (document: LocalData, shot: UsedSolutionShotEvent): ByOthers | null => {
-    const { calculation: solution, load, environment } = shot.snapshot;
+    const { calculation: solution, environment } = shot.snapshot;
+    const { load } = (findShot(withRoundsAsKnown(document, document.calibration), shot.id) ?? shot).snapshot;
     const { distanceM, inputs, calibrationAdjustment } = solution;
     if (calibrationAdjustment || isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
     const areSessionsRead = !isReadLater(document.chronographSessions);

@@ -1,13 +1,9 @@
 import type { LocalData } from '../../../document/local-data';
+import { OF_SHOTS } from '../flight-ledger';
 
 /** The parts of a document by which results say something of clicks. */
 export const LEARNED_FROM = [
-  'calibration',
-  'dopeRecords',
-  'targetPhotoWorkspace',
-  'rifles',
+  ...OF_SHOTS,
   'loads',
-  'zeroings',
   'chronographSessions',
-  'confirmedChanges',
 ] as const satisfies readonly (keyof LocalData)[];

@@ -11,7 +11,7 @@ import { dayText, localDateOnly } from '../../../shared/times';
 import { counted, listed } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { isMistake } from '../../ledger/standing-shots';
-import { firedToHit, type Shots } from '../flight-ledger';
+import { firedToHit, OF_SHOTS, type Shots } from '../flight-ledger';
 import { onSince, shotAround } from './first-shot';
 import { shotsOfOpenScope } from './open-scope';
 import { shotsByRifle, withShownScope } from './shown-scope';
@@ -34,7 +34,7 @@ const shotsOf = ({ calibration }: Pick<Shots, 'calibration'>, { id }: RifleProfi
 
 /** Null where nothing speaks for shots of the new one that count for the former one. */
 export const scopeQuestion = rememberedBeside(
-  ['rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'zeroings', 'confirmedChanges'],
+  OF_SHOTS,
   (document: Shots, kept: RifleProfile): ScopeQuestion | null => {
     const ofRifle = shotsOf(document, kept);
     const rifle = withShownScope(kept, ofRifle);

@@ -1,9 +1,8 @@
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
-import { flightLedger } from '../flight-ledger';
+import { asKnownNow, flightLedger } from '../flight-ledger';
 import { isSameLoad, isSameRound, type Round } from '../learned/same-round';
-import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { isKnockedBesideOther } from './beside-other-load';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt, zeroSaidAt } from './last-zeroed';
@@ -83,7 +82,7 @@ function lastSince(
 function resultsWithScope(document: Held, solution: ZeroedPair): ZeroResult[] {
   const { rifleId } = solution;
   const sighting = sightingOf(document, solution);
-  const otherShotAt = lastShotWithOther(withScopesAsKnown(document, document.calibration), rifleId, sighting);
+  const otherShotAt = lastShotWithOther(asKnownNow(document, document.calibration), rifleId, sighting);
   return zeroResults(flightLedger(document), rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
   );

@@ -3,9 +3,8 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
-import { flightLedger } from '../flight-ledger';
+import { asKnownNow, flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';
-import { withScopesAsKnown } from '../scope/scope-then';
 import { lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSightedSo } from './zero-results';
@@ -36,7 +35,7 @@ export const zeroSaidAt = (document: Zeroed, solution: ZeroedPair): string =>
 
 function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: ZeroedPair): string {
   const shot = lastShotWithOther(
-    withScopesAsKnown(document, document.calibration),
+    asKnownNow(document, document.calibration),
     solution.rifleId,
     sightingOf(document, solution),
   );

@@ -1,9 +1,8 @@
 import { missedInAnyWind } from '../../../ballistics/slope-wind';
-import type { LocalData } from '../../../document/local-data';
 import { rememberedBeside } from '../../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
-import { flightLedger } from '../flight-ledger';
+import { flightLedger, OF_SHOTS, type Shots } from '../flight-ledger';
 
 /** Angles, whichever side they are to. */
 export type MissedAround = Readonly<Record<'elevation' | 'wind', number>>;
@@ -13,8 +12,8 @@ export type MissedAround = Readonly<Record<'elevation' | 'wind', number>>;
  * off by as much until somebody has zeroed it, and its owner has told so once.
  */
 export const missedAround = rememberedBeside(
-  ['calibration', 'dopeRecords', 'targetPhotoWorkspace', 'rifles', 'zeroings', 'confirmedChanges'],
-  (document: LocalData, { id, usedAt, snapshot }: UsedSolutionShotEvent): MissedAround => {
+  OF_SHOTS,
+  (document: Shots, { id, usedAt, snapshot }: UsedSolutionShotEvent): MissedAround => {
     const ledger = flightLedger(document);
     let before: ShotResult | undefined;
     let after: ShotResult | undefined;

@@ -4,10 +4,9 @@ import type { LocalData } from '../../../document/local-data';
 import { rememberedBeside } from '../../../shared/remembered';
 import { compareText } from '../../../shared/text-order';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { flightLedger } from '../flight-ledger';
+import { asKnownNow, flightLedger, OF_SHOTS } from '../flight-ledger';
 import { isSameRound, type Round } from '../learned/same-round';
 import { SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
-import { withScopesAsKnown } from '../scope/scope-then';
 import {
   isSameSighting,
   isSameZeroDistance,
@@ -87,7 +86,7 @@ const asksForClicks = (
  * them, what was shot before tells of the zero of now as well. Undefined where it was turned by nobody knows how much, or not at all.
  */
 export const turnedUpSince = rememberedBeside<Held, ZeroedPair, (at: string) => number | undefined>(
-  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
+  [...OF_SHOTS, 'loads'],
   (document, solution) => {
     const { turns, since } = toldOfScope(document, solution);
     const unsaid = knownZeroings(document).filter(
@@ -230,7 +229,7 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     places.set(load.id, { missingRad: HITS, seen: [] });
   };
 
-  const ledger = withScopesAsKnown(document, document.calibration);
+  const ledger = asKnownNow(document, document.calibration);
   const since = lastShotWithOther(ledger, rifleId, sighting);
   const words = toldZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])

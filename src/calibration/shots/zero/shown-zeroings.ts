@@ -1,7 +1,6 @@
 import { clickRadians } from '../../../ballistics/angles';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
-import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { mountedOn, ownScopeOf, scopePartOf } from '../../../records/rifle/mounted';
 import { sightOf } from '../../../records/rifle/sight';
@@ -9,29 +8,23 @@ import { rememberedFor } from '../../../shared/remembered';
 import { justBefore } from '../../../shared/times';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { flightLedger } from '../flight-ledger';
+import { flightLedger, OF_SHOTS, type Shots } from '../flight-ledger';
 import { isSameLoad, isSameRound, roundOf } from '../learned/same-round';
 import { sightingThen } from '../scope/sighting';
 import { disprovedBy, isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
 import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
-export type Zeroed = Pick<
-  LocalData,
-  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'
->;
+export type Zeroed = Shots;
 
 /**
  * When scopes were zeroed by their owner's word, and when shots speak for it. What was shot before either may count from another
  * zero. Only a word ends what a load was seen to do: a miss may have been a fluke.
  */
-export const knownZeroings = rememberedFor(
-  ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
-  (document: Zeroed): readonly KnownZeroing[] => {
-    const told = toldZeroings(document);
-    const shown = shownZeroings(flightLedger(document), told, document.rifles);
-    return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
-  },
-);
+export const knownZeroings = rememberedFor(OF_SHOTS, (document: Zeroed): readonly KnownZeroing[] => {
+  const told = toldZeroings(document);
+  const shown = shownZeroings(flightLedger(document), told, document.rifles);
+  return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
+});
 
 /** What was found out with a scope since it was last turned. */
 interface SinceTurned {

@@ -5,7 +5,7 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { remembered, rememberedBeside } from '../../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { flightLedger } from '../flight-ledger';
+import { flightLedger, OF_SHOTS } from '../flight-ledger';
 import { isAirMeasured, lastInMeasuredAir } from '../measured-air';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import { heldSince } from './last-zeroed';
@@ -28,7 +28,7 @@ const pairOf = remembered((rifle: RifleProfile) =>
 );
 
 const airOfPair = rememberedBeside<Zeroed, ZeroedPair, ZeroAtmosphere | undefined>(
-  ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
+  OF_SHOTS,
   (document, pair) => {
     const { rifleId, loadId } = pair;
     const since = heldSince(document, pair);

@@ -4,7 +4,7 @@ import type { LoadProfile } from '../../../records/record-types';
 import { rememberedBeside } from '../../../shared/remembered';
 import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
-import { flightLedger } from '../flight-ledger';
+import { flightLedger, OF_SHOTS } from '../flight-ledger';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import {
   isAsBesideOther,
@@ -80,7 +80,7 @@ type Held = Zeroed & Pick<LocalData, 'loads'>;
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export const zeroOfLoad = rememberedBeside<Held, ZeroedPair, ZeroOfLoad | null>(
-  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
+  [...OF_SHOTS, 'loads'],
   judgedZero,
 );
 
