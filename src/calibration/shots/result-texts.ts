@@ -1,4 +1,4 @@
-import { roundedClicks } from '../../ballistics/angles';
+import { areClicksNear, centringClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText, whenFiredText } from '../../records/shot-time';
@@ -19,24 +19,21 @@ const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
 const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
   toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
 
-/** Half a click off, the next one would miss by as much on the other side. */
-const HALF_CLICK = 0.5;
 /** So little is no miss to tell of. */
 const HARDLY_OFF = 0.25;
 
-const isNear = (fired: number, right = Number.NaN, within = HALF_CLICK): boolean =>
-  Math.abs(roundTo(right - fired, 2)) <= within;
-
-/** The whole clicks that would have centred it. */
-export function centringClicks({ shot, observation }: ShotResult): [elevation: number, wind: number] {
+/** What would have centred it on both turrets. */
+export function centringDial({ shot, observation }: ShotResult): [elevation: number, wind: number] {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
-  const nearest = (fired: number, right = 0) => (isNear(fired, right) ? fired : roundedClicks(right));
-  return [nearest(elevationClicks, elevation?.clicks), nearest(windClicks, wind?.clicks)];
+  return [
+    centringClicks(elevationClicks, elevation?.clicks ?? 0),
+    centringClicks(windClicks, wind?.clicks ?? 0),
+  ];
 }
 
 const rightDial = (result: ShotResult, isOfBoth: boolean): string =>
-  toldDial(isOfBoth, ...centringClicks(result));
+  toldDial(isOfBoth, ...centringDial(result));
 
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
@@ -118,8 +115,8 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean,
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
   return (
-    isNear(elevationClicks, elevation?.clicks, within) &&
-    (!isOfBoth || isNear(windClicks, wind?.clicks, within))
+    areClicksNear(elevationClicks, elevation?.clicks ?? Number.NaN, within) &&
+    (!isOfBoth || areClicksNear(windClicks, wind?.clicks ?? Number.NaN, within))
   );
 }
 
@@ -145,8 +142,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   }
   const isAskedByAll = misses.some(({ isOfAll }) => isOfAll);
   return [
-    // Beside clicks that it asks for by itself, it is told where it was.
-    wasCentred(miss, isOfBoth, isAskedByAll ? HALF_CLICK : HARDLY_OFF)
+    wasCentred(miss, isOfBoth, HARDLY_OFF)
       ? onItsDay(miss, centredText(miss, isOfBoth))
       : missText(miss, isOfBoth),
     sides.length > 0 &&

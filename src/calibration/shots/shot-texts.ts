@@ -1,9 +1,10 @@
-import { wholeClicks } from '../../ballistics/angles';
+import { centringClicks, clickRadians, wholeClicks } from '../../ballistics/angles';
 import { hourSaid } from '../../ballistics/condition-fields';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
+import { isSameClick } from '../../records/rifle/sight';
 import { firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { roundCalculated, roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
@@ -114,15 +115,25 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
 export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> & Partial<RifleProfile>;
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
-export function clicksFirst(turret: Turret, elevationRad: number, windRad: number | null): string {
-  const dial = dialOnTurret(turret, elevationRad, windRad);
+export function clicksFirst(...told: Parameters<typeof dialOnTurret>): string {
+  const dial = dialOnTurret(...told);
   return dial && `${dial} clicks · `;
 }
 
-/** On both turrets, or on the one for the height where nothing is to be told of the other. */
-export function dialOnTurret(turret: Turret, elevationRad: number, windRad: number | null): string {
-  const up = wholeClicks(elevationRad, turret);
-  const right = windRad === null ? 0 : wholeClicks(windRad, turret);
+/** On both turrets, or on the one for the height where nothing is to be told of the other. `fired`: what was dialled for that shot. */
+export function dialOnTurret(
+  turret: Turret,
+  elevationRad: number,
+  windRad: number | null,
+  fired?: UsedSolutionShotEvent['actualInitialDial'],
+): string {
+  const dialled = fired && isSameClick(fired, turret) ? fired : undefined;
+  const clicks = (rad: number, firedClicks?: number) =>
+    firedClicks === undefined
+      ? wholeClicks(rad, turret)
+      : centringClicks(firedClicks, rad / clickRadians(turret));
+  const up = clicks(elevationRad, dialled?.elevationClicks);
+  const right = windRad === null ? 0 : clicks(windRad, dialled?.windClicks);
   if (![up, right].every(Number.isFinite)) return '';
   return windRad === null ? turretText(up, ...TURRET_SIDES.elevationClicks) : dialText(up, right);
 }

@@ -1,4 +1,4 @@
-import { wholeClicks } from '../../../ballistics/angles';
+import { roundedClicks, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
@@ -92,7 +92,7 @@ function airOfHitText(result: ShotResult, solution: BallisticSolution, missingRa
 function otherClicksText(result: ShotResult, solution: BallisticSolution, missingRad: Angles) {
   const { shot, observation } = result;
   const { distanceM, elevationClicks } = solution;
-  const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
+  const right = roundedClicks(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
   // Other distances have other clicks anyway.
   const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
   if (!isThere || right === elevationClicks) return '';
@@ -161,7 +161,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
   const isExact = beside.every(
-    (turret) => Math.round(observation.observedCorrection![turret].clicks) === askedClicks(turret),
+    (turret) => roundedClicks(observation.observedCorrection![turret].clicks) === askedClicks(turret),
   );
   return isExact
     ? `So the calculated clicks were those to dial: ${asked.join(' / ')}.`
