@@ -206,15 +206,16 @@ export const neededText = (miss: RepeatedMiss): string =>
     ? withLevelWind(rangeText(miss.neededClicks, TURRET_SIDES[`${miss.turret}Clicks`]), miss)
     : '';
 
-/** "34 UP (41 UP in level wind)", where a slope makes two numbers of one. */
+/** "34 UP (41 UP in level wind, as across a valley)", where a slope makes two numbers of one. */
 export const withLevelWind = (asked: string, miss: Pick<RepeatedMiss, 'inLevelWind'>): string =>
   [asked, levelWindText(miss) && `(${levelWindText(miss)})`].filter(Boolean).join(' ');
 
-/** "41 UP in level wind"; empty where that asks for nothing else. */
+/** Beside the clicks to dial on a slope: the only ones that need a reason, because most winds follow the ground. */
+export const onlyInLevelWind = (clicks: string): string => `${clicks} in level wind, as across a valley`;
+
+/** "41 UP in level wind, as across a valley"; empty where that asks for nothing else. */
 export const levelWindText = ({ inLevelWind }: Pick<RepeatedMiss, 'inLevelWind'>): string =>
-  inLevelWind === undefined
-    ? ''
-    : `${turretText(inLevelWind, ...TURRET_SIDES.elevationClicks)} in level wind`;
+  inLevelWind === undefined ? '' : onlyInLevelWind(turretText(inLevelWind, ...TURRET_SIDES.elevationClicks));
 
 /** "122 UP": the one number to dial of these. */
 export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {
