@@ -17,6 +17,7 @@ import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned
 import { missEverywhereText } from '../learned/miss-everywhere';
 import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
+import { withVelocityOfHits } from '../learned/velocity-of-hits';
 import { windBeside } from '../learned/wind-then';
 import {
   againstText,
@@ -51,7 +52,11 @@ export function nextSteps(
     saved.observation.observedCorrection &&
     !isShotWithOthers(saved.observation) &&
     wasBeside(saved, 'elevation');
-  const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
+  const { calculation } = saved.shot.snapshot;
+  const open = wentHighOrLow
+    ? withVelocityOfHits(document, calculation, velocityDoubt(document, saved.shot.id))
+    : null;
+  const doubt = besideDeveloped(open, developed);
   if (!doubt) return [clicks];
   return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
 }
