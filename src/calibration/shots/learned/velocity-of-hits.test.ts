@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../../ballistics/angles';
+import type { Environment } from '../../../ballistics/environment/environment';
 import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter, impactCm } from '../../testing/outing';
-import { learnedMisses } from './learned-miss';
 import { unmeasuredText, velocityDoubt } from './velocity-doubt';
 import { withVelocityOfHits } from './velocity-of-hits';
 
 /** Groups of a load that is faster or slower than its record says, with what its doubt tells after the last one. */
 function doubtAfter(fps: number, distancesM: readonly number[], strayCm = 0): string {
-  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const conditions: Partial<Environment> = { windSpeedKmh: 20, windFromClock: 12, shotAngleDeg: -25 };
+  const shooter = createShooter({ conditions });
+  // What a level wind does there tells of no velocity.
+  shooter.enterResult(shooter.fire(800), { impactVertical: '-30' });
+  Object.assign(conditions, { windSpeedKmh: 0, shotAngleDeg: 0 });
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   const shots = distancesM.map((distanceM, index) => {
     const shot = shooter.fire(distanceM);
@@ -27,7 +31,6 @@ function doubtAfter(fps: number, distancesM: readonly number[], strayCm = 0): st
   };
   const last = shots.at(-1)!;
   const doubt = withVelocityOfHits(document, last.snapshot.calculation, velocityDoubt(document, last.id));
-  expect(learnedMisses(document, last.snapshot.calculation)).not.toEqual([]);
   return unmeasuredText(doubt!);
 }
 

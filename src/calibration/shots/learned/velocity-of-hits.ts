@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
+import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { WRONG_VELOCITY } from './causes-of-miss';
@@ -30,8 +31,9 @@ function velocityOfHits(document: LocalData, solution: BallisticSolution): numbe
   if (!load) return undefined;
   const { ownZero, known } = knownNow(document, solution, load, !isReadLater(document.chronographSessions));
   const { muzzleVelocityFps } = solution.inputs;
+  // On a slope, the wind may have done what a velocity does.
   const telling = tellingResults(ownZero.ledger, solution, load, known).telling.filter(
-    ({ formerZero }) => formerZero === null,
+    ({ formerZero, shot }) => !formerZero && moreInLevelWindRad(shot.snapshot.calculation) === 0,
   );
   const lowRad = telling.reduce((sum, { readings }) => sum + readings[0]!.missedRad, 0);
   const otherFps = (1 - Math.sign(lowRad) * OTHER) * muzzleVelocityFps;
