@@ -17,6 +17,7 @@ import {
   signed,
   toldBeside,
 } from './beside-clicks';
+import { toldClicks } from './told-clicks';
 
 test.each([-30, 30])(
   'at %i degrees, results give a number for each wind, and go on to when the level one was dialled',
@@ -35,6 +36,7 @@ test.each([-30, 30])(
       // A calculated number for each wind would make four of them.
       const { told: beside } = besideResults(correctionsOf(documentNow(), solution), misses);
       expect(toldBeside('elevation', beside)).toEqual([]);
+      expect(toldClicks(documentNow(), solution).elevation).toMatch(/^\d+ UP or \d+ UP or \d+ UP$/);
       return clicksByResults('elevation', misses).map(signed);
     };
     const { solution, ...pair } = shooter.calculate(700);
