@@ -10,7 +10,7 @@ import {
   formerZeroText,
   zeroOfShot,
 } from '../calibration/shots/scope/former-setup';
-import { slopeText } from '../calibration/shots/shot-texts';
+import { whereShot } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
@@ -47,9 +47,7 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
   const rifle = rifles.find(({ id }) => id === solution.rifleId) ?? shot.snapshot.rifle;
   const load = loads.find(({ id }) => id === solution.loadId);
   const setup = formerSetupText(shot, { rifle, load, components }, settings);
-  const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
-    .filter(Boolean)
-    .join(' ');
+  const where = whereShot(shot, distanceText(shot.target.distanceM, settings));
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
   // Whoever reads that a dial was dead on dials it again.
   const click = formerClick(shot, rifle);

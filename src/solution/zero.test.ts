@@ -723,8 +723,8 @@ test('clicks have a miss at the zero in them once its shooter says that the scop
   const open = clicksAt();
   answer(MATCH, 'NOT ZEROED SINCE');
   expect(besideClicks(MATCH)).toEqual([
-    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m\. By your word, not zeroed since\.$/),
-    expect.stringMatching(/in level wind$/),
+    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m 30° down\. By your word, not zeroed since\.$/),
+    expect.stringMatching(/ in level wind, as across a valley$/),
     '6\u00a0UP for its miss at the zero included',
   ]);
   const { zeroings } = sent();

@@ -43,6 +43,7 @@ import {
   type ListCard,
   measuredThen,
   pairName,
+  whereShot,
   windOfShot,
 } from './shot-texts';
 import { isTurretTest } from './turret-tests';
@@ -81,7 +82,7 @@ export function resultReadback(
 export const resultOrigin = ({ shot, observation }: ShotResult): string =>
   [
     `${pairName(shot)}, ${firedAtText(shot)}.`,
-    `${shot.target.distanceM} m was linked to its exact used solution.`,
+    `${whereShot(shot)} was linked to its exact used solution.`,
     shot.evidenceRole !== 'record_only' &&
       !isShotWithOthers(observation) &&
       `It counts as ${inWords(shot.evidenceRole)}.`,

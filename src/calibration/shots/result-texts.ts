@@ -10,7 +10,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from './learned/told-miss';
-import { distanceOf, impactText, windOfShot } from './shot-texts';
+import { distanceOf, impactText, whereShot, windOfShot } from './shot-texts';
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
 const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
@@ -83,26 +83,31 @@ const onItsDay = (
     shot,
     formerClick,
     formerRound,
+    isSlopeOther,
     isWindOther,
+    isCrosswindOther,
     isWarmthOther,
     isPressureOther,
   }: ShotResult & Partial<RepeatedMiss>,
   told: string,
+  isOfBoth: boolean,
 ): string => {
   const { environment } = shot.snapshot;
   const where = listed([
-    `${shot.target.distanceM} m`,
+    `${whereShot(shot)}${isSlopeOther && !environment.shotAngleDeg ? ' on the level' : ''}`,
     ...(isWarmthOther ? [storedText(environment.temperatureC, '°C')] : []),
     ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
   ]);
-  const wind = isWindOther && windOfShot({ ...environment });
+  const wind = windOfShot({ ...environment });
+  const inWind = wind ? ` in ${wind}` : isOfBoth ? ' without a crosswind' : '';
+  const isWindTold = isWindOther || (isOfBoth && isCrosswindOther);
   const by = isOfSender(shot) ? 'By its sender: ' : '';
-  return `${by}${capitalized(whenFiredText(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  return `${by}${capitalized(whenFiredText(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${isWindTold ? inWind : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>
-  onItsDay(result, hitText(result, isOfBoth));
+  onItsDay(result, hitText(result, isOfBoth), isOfBoth);
 
 /** Told behind a result that another one speaks against, or all others. */
 export const againstText = (other?: ShotResult): string =>
@@ -138,12 +143,12 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
-    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
+    return `${onItsDay(miss, rightText(miss, isOfBoth), isOfBoth)} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
   const isAskedByAll = misses.some(({ isOfAll }) => isOfAll);
   return [
     wasCentred(miss, isOfBoth, HARDLY_OFF)
-      ? onItsDay(miss, centredText(miss, isOfBoth))
+      ? onItsDay(miss, centredText(miss, isOfBoth), isOfBoth)
       : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
@@ -197,15 +202,16 @@ export const neededText = (miss: RepeatedMiss): string =>
     ? withLevelWind(rangeText(miss.neededClicks, TURRET_SIDES[`${miss.turret}Clicks`]), miss)
     : '';
 
-/** "34 UP (41 UP in level wind)", where a slope makes two numbers of one. */
+/** "34 UP (41 UP in level wind, as across a valley)", where a slope makes two numbers of one. */
 export const withLevelWind = (asked: string, miss: Pick<RepeatedMiss, 'inLevelWind'>): string =>
   [asked, levelWindText(miss) && `(${levelWindText(miss)})`].filter(Boolean).join(' ');
 
-/** "41 UP in level wind"; empty where that asks for nothing else. */
+/** Beside the clicks to dial on a slope: the only ones that need a reason, because most winds follow the ground. */
+export const onlyInLevelWind = (clicks: string): string => `${clicks} in level wind, as across a valley`;
+
+/** "41 UP in level wind, as across a valley"; empty where that asks for nothing else. */
 export const levelWindText = ({ inLevelWind }: Pick<RepeatedMiss, 'inLevelWind'>): string =>
-  inLevelWind === undefined
-    ? ''
-    : `${turretText(inLevelWind, ...TURRET_SIDES.elevationClicks)} in level wind`;
+  inLevelWind === undefined ? '' : onlyInLevelWind(turretText(inLevelWind, ...TURRET_SIDES.elevationClicks));
 
 /** "122 UP": the one number to dial of these. */
 export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {

@@ -26,10 +26,14 @@ export interface ListCard {
   quiet?: readonly string[];
 }
 
-export const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  [distanceFirst(`${target.distanceM} m`, target.distanceM, settings), slopeText(snapshot.environment)]
-    .filter(Boolean)
-    .join(' ');
+/** "600 m 25° up": what was dialled or hit there goes for no level shot. */
+export const whereShot = (
+  { target: { distanceM }, snapshot }: UsedSolutionShotEvent,
+  distance = `${distanceM} m`,
+): string => [distance, slopeText(snapshot.environment)].filter(Boolean).join(' ');
+
+export const distanceOf = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  whereShot(shot, distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, settings));
 
 export const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;

@@ -339,10 +339,12 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const sent = misses.find(({ resultsOf }) => resultsOf);
   return (
     <>
-      {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
+      {hold !== '' && byResults === null && (
+        <Text style={styles.reticleHold}>Or leave both turrets at zero, and hold {hold}</Text>
+      )}
       {byResults && (
         <Text style={styles.reticleHold}>
-          Or, by {resultsText(sent)}, hold {byResults}
+          Or leave both turrets at zero and, by {resultsText(sent)}, hold {byResults}
         </Text>
       )}
       {(hold !== '' || byResults) && (

@@ -98,7 +98,9 @@ function otherClicksText(result: ShotResult, solution: BallisticSolution, missin
   if (!isThere || right === elevationClicks) return '';
   const ofAir = airOfHitText(result, solution, missingRad);
   if (ofAir) return ofAir;
-  const { isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  const { isSlopeOther, isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  if (isSlopeOther)
+    return `${solution.inputs.environment.shotAngleDeg ? 'This slope' : 'A level shot'} asks for other clicks.`;
   return isWarmthOther || isPressureOther
     ? 'The air of now asks for other clicks.'
     : 'So small a difference from the calculated clicks may be chance, or the air.';

@@ -2,12 +2,13 @@ import { clickRadians } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
+import { ofLevelWindSeen } from '../../../ballistics/slope-wind';
 import type { OpenFlight } from './accounts';
 import { HARDLY_ODDER, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
-import { leastOf, shotCountOf } from './told-miss';
+import { lackedRad, leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
 import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
@@ -111,6 +112,9 @@ function seenIn(way: number, result: ReadResult): SeenMiss {
   const { shot, observation, air } = result;
   const { distanceM } = shot.target;
   const { askedRad, missedRad, warmerC, isWarmthUnknown } = inWay(way, result);
+  // What went farther than any wind on that slope sends it surely missed.
+  const ofWindRad = Math.abs(ofLevelWindSeen(shot, lackedRad(result)));
+  const openWindRad = Math.max(0, ofWindRad - Math.abs(missedRad));
   return {
     distanceM,
     askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
@@ -118,7 +122,7 @@ function seenIn(way: number, result: ReadResult): SeenMiss {
     liftRad: air.liftRad,
     warmerC,
     isWarmthUnknown,
-    scatterRad: centreSpreadRad(observation.group, distanceM),
+    scatterRad: Math.hypot(centreSpreadRad(observation.group, distanceM), openWindRad),
     formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),
   };

@@ -19,6 +19,7 @@ import { isOfKnock } from '../learned/velocity-doubt';
 import { hitText, missText } from '../result-texts';
 import { shotsByRifle } from '../scope/shown-scope';
 import type { ZeroedPair } from '../scope/sighting';
+import { whereShot } from '../shot-texts';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
 import type { HitAtZero } from './found-at-zero';
 import { isScopeLoose } from './places';
@@ -209,7 +210,7 @@ function turnText(document: LocalData, turn: SeenTurn): string {
   }
   const [first, then] = [missed, result].map(({ shot }) => whenFiredText(shot));
   const [before, after] = [missed, result].map(
-    (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
+    (each: ShotResult) => `${hitText(each, true)} at ${whereShot(each.shot)}`,
   );
   const day = first === then ? '' : ` ${first}`;
   return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} ${then}. Zeroed since?`;
