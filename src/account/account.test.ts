@@ -307,6 +307,28 @@ test('a record that cannot be read is announced once, and never written over', a
   again.close();
 });
 
+test('a phone that follows the units of another one says so, once', async () => {
+  const phone = phoneWith((await startServerWithOwner()).server);
+  const app = await phone.startApp();
+  await app.signIn();
+  const accountUnits = { windUnit: { unit: 'mps', at: '2026-05-01T08:00:00.000Z' } };
+  app.core.documents.update((current) => ({
+    ...current,
+    settings: { ...current.settings, accountUnits },
+  }));
+  app.setAppState('background');
+  app.close();
+
+  for (const told of [[expect.stringMatching(/^Wind in m\/s, as you have chosen on another phone\./)], []]) {
+    const again = await phone.startApp();
+    expect(again.core.documents.latest().settings.windUnit).toBe('mps');
+    expect(again.shown.map(({ message }) => message)).toEqual(told);
+    await vi.waitUntil(() => again.core.documents.getState().ready);
+    again.setAppState('background');
+    again.close();
+  }
+});
+
 /** A phone that starts again with a shot in its history that says something else than when it was fired. */
 async function phoneWithDamaged(parts: Partial<LocalData>, sound: string, changed: string) {
   const phone = phoneWith(startServer().server);

@@ -3,6 +3,7 @@ import { isConfirmed } from '../core/asking';
 import { createBusy } from '../core/busy';
 import type { Core } from '../core/core';
 import { createOtherPhones } from '../core/other-phones';
+import { newUnitsText, withAccountUnits } from '../document/account-units';
 import { createDefaultData } from '../document/defaults';
 import { addedSince, changedSince } from '../document/entered-since';
 import { normalizePersonalItemData } from '../document/normalize';
@@ -103,8 +104,12 @@ export function createAccount(core: Core) {
     );
     // The last step and the first screen are long enough each by itself.
     await nextTurn(timers);
+    const settings = withAccountUnits(data.settings);
+    const document = settings === data.settings ? data : { ...data, settings };
     return () => {
-      documents.open({ document: data, recordKey: key, accountId: account.accountId });
+      documents.open({ document, recordKey: key, accountId: account.accountId });
+      const newUnits = newUnitsText(data.settings, settings);
+      if (newUnits) alert('Units as on your other phone', newUnits);
       announceProtectedLocalRecord(key);
       // Nothing is saved any more: whoever goes on typing has to know.
       prove(account, key).catch(() => announceProtectedLocalRecord(key));

@@ -21,6 +21,15 @@ export const clickRadians = ({ clickUnit, clickValue }: Click): number =>
  */
 export const roundedClicks = (clicks: number): number => Math.round(roundTo(clicks, 2)) + 0;
 
+const HALF_CLICK = 0.5;
+
+export const areClicksNear = (dialled: number, right: number, within = HALF_CLICK): boolean =>
+  Math.abs(roundTo(right - dialled, 2)) <= within;
+
+/** The whole clicks that would have centred a shot. Half a click beside those that were dialled, the next one would miss by as much on the other side. */
+export const centringClicks = (dialled: number, right: number): number =>
+  areClicksNear(dialled, right) ? dialled : roundedClicks(right);
+
 export const wholeClicks = (angleRad: number, click: Click): number =>
   roundedClicks(angleRad / clickRadians(click));
 

@@ -1,4 +1,5 @@
 import type { DocumentSettings } from '../document/local-data';
+import { roundTo } from '../shared/numbers';
 import {
   displayDistance,
   displayPressure,
@@ -11,7 +12,20 @@ import {
   unitName,
 } from '../shared/units';
 import type { Sides } from '../ui/form/sides';
+import { readTypedNumber } from '../ui/form/typed-number';
 import type { Condition } from './firing-solution-inputs';
+
+/** "10:30" is halfway between 10 and 11 on the clock's face. */
+export function readClockHour(typed: string): number | null {
+  const [, hour, minute] = /^(\d{1,2})[:h]([0-5]\d)$/.exec(typed.trim()) ?? [];
+  return hour ? Number(hour) + Number(minute) / 60 : readTypedNumber(typed);
+}
+
+/** The face begins anew at 12: a wind from half past twelve is stored as one from 0.5. */
+export const hourOnFace = (hour: number): number => (hour > 12 && hour < 13 ? roundTo(hour - 12, 6) : hour);
+
+/** As people say it. */
+export const hourSaid = (hour: number): number => (hour > 0 && hour < 1 ? roundTo(hour + 12, 6) : hour);
 
 interface ConditionLine {
   label: string;
@@ -22,6 +36,9 @@ interface ConditionLine {
     store: (shown: number, unit: string) => number;
   };
   suffix?: string;
+  /** Where people say it otherwise than it is stored, whatever they chose. */
+  display?: (stored: number) => number;
+  store?: (shown: number) => number;
   /** Nobody has to know which of them has the minus. */
   sides?: Sides;
   /** Which of the values that people know by this name is meant. */
@@ -51,7 +68,7 @@ const LINES: Readonly<Record<Condition, ConditionLine>> = {
     label: 'Wind speed',
     unit: { setting: 'windUnit', display: displayWind, store: storeWind },
   },
-  windFromClock: { label: 'Wind from clock', suffix: "o'clock" },
+  windFromClock: { label: 'Wind from clock', suffix: "o'clock", display: hourSaid, store: hourOnFace },
   shotAngleDeg: {
     label: 'Shot angle',
     // Rangefinders also show a shorter one, in which the angle counts already.
@@ -65,17 +82,19 @@ const LINES: Readonly<Record<Condition, ConditionLine>> = {
 
 export const conditionLabel = (condition: Condition): string => LINES[condition].label;
 
+const same = (value: number) => value;
+
 /** How a number field shows a condition and takes it, in the chosen unit. */
 export function conditionField(condition: Condition, settings: DocumentSettings) {
-  const { label, note, unit, suffix, sides } = LINES[condition];
+  const { label, note, unit, suffix, sides, display = same, store = same } = LINES[condition];
   const shownUnit = unit ? settings[unit.setting] : '';
   return {
     label,
     note,
     sides,
     suffix: suffix ?? unitName(shownUnit),
-    display: (stored: number) => (unit ? unit.display(stored, shownUnit) : stored),
-    store: (shown: number) => (unit ? unit.store(shown, shownUnit) : shown),
+    display: (stored: number) => (unit ? unit.display(stored, shownUnit) : display(stored)),
+    store: (shown: number) => (unit ? unit.store(shown, shownUnit) : store(shown)),
   };
 }
 

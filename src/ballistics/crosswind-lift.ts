@@ -1,5 +1,6 @@
 import type { RifleProfile } from '../records/record-types';
 import { METRES_PER_FOOT } from '../shared/units';
+import type { Environment } from './environment/environment';
 import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 
@@ -12,14 +13,20 @@ const LIFTED_SHARE = 0.02;
 type InWind = Pick<BallisticSolution['inputs'], 'muzzleVelocityFps' | 'environment'>;
 type Twist = Pick<RifleProfile, 'twistDirection'>;
 
+/** What of a wind blows across the line of fire. */
+export const fromRightKmh = ({
+  windSpeedKmh,
+  windFromClock,
+}: Pick<Environment, 'windSpeedKmh' | 'windFromClock'>): number =>
+  windSpeedKmh * Math.sin((windFromClock * Math.PI) / 6);
+
 /** About how far up a crosswind sends a bullet, alike at every distance. The solver doesn’t know it. */
 export function crosswindLiftRad(
-  { muzzleVelocityFps, environment: { windSpeedKmh, windFromClock } }: InWind,
+  { muzzleVelocityFps, environment }: InWind,
   { twistDirection }: Partial<Twist> = {},
 ): number {
-  const fromRightMps = (windSpeedKmh / 3.6) * Math.sin((windFromClock * Math.PI) / 6);
   const side = twistDirection === 'left' ? -1 : 1;
-  return (side * LIFTED_SHARE * fromRightMps) / (muzzleVelocityFps * METRES_PER_FOOT);
+  return (side * LIFTED_SHARE * (fromRightKmh(environment) / 3.6)) / (muzzleVelocityFps * METRES_PER_FOOT);
 }
 
 /** What is known of the wind of a shot. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from './angles';
 import { createDefaultEnvironment } from './environment/environment';
 import { calculateBallistics } from './firing-solution';
 import { type GroupAtZero, howToZero, missingAtZero } from './missing-at-zero';
@@ -91,5 +92,22 @@ test.each<[keyof typeof SCOPES, Partial<Seen>, told: RegExp]>([
   'of a group that went sideways, only the clicks for its wind are called so: %s, %j',
   (scope, seen, told) => {
     expect(toldOf(scope, { lowMm: 40, shotCount: 5, ...seen })).toMatch(told);
+  },
+);
+
+test.each([-15, 15, 45])(
+  'half a click is rounded with what today’s air asks for, where the scope was zeroed at %d °C',
+  (temperatureC) => {
+    const rifle = { ...exampleRifle, ...SCOPES.mil, zeroDistanceM: 200 };
+    const ofShot = { windSpeedKmh: 0, temperatureC: -15, targetDistanceM: rifle.zeroDistanceM };
+    const environment = { ...createDefaultEnvironment(), ...ofShot };
+    const ofZero = { temperatureC, stationPressureHpa: environment.pressureHpa };
+    const calculation = calculateBallistics(rifle, exampleLoad, environment, {
+      zeroAtmosphere: { ...ofZero, relativeHumidityPercent: 50, capturedAt: '' },
+    });
+    const actualInitialDial = { elevationClicks: 6, windClicks: 0 };
+    const centredRad = { elevation: 5.5 * clickRadians(rifle), wind: 0 };
+    const shot = { snapshot: { calculation, rifle }, actualInitialDial };
+    expect(askedIn(howToZero(missingAtZero(shot, centredRad, { shotCount: 5 })!))).toBe('6 UP / 0');
   },
 );

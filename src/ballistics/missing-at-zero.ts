@@ -2,14 +2,13 @@ import type { Question } from '../core/asking';
 import { isNearlyAt } from '../shared/near';
 import { METRES_PER_FOOT } from '../shared/units';
 import { counted } from '../shared/words';
-import { clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
+import { clickRadians, moreClicks, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
 import { type InWind, type KnownWind, knownWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
-import { isZeroAirOther } from './zero-air';
 
 /** Whole clicks; up and right are positive. */
 export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
@@ -115,7 +114,7 @@ export function missingAtZero(
   };
   const windClicks = wholeClicks(windRad, click);
   // Nobody zeroes a scope on a slope, which asks for other clicks, too.
-  const isOfOtherAir = inputs.environment.shotAngleDeg === 0 && isZeroAirOther(calculation);
+  const isLevel = inputs.environment.shotAngleDeg === 0;
   return {
     elevation,
     wind,
@@ -124,7 +123,7 @@ export function missingAtZero(
     untoldWind: wholeClicks(centredRad.wind, click) - wholeClicks(windRad, click) - wind,
     mayBeWind: known === 'unknown' || (known === 'entered' && inputs.environment.windSpeedKmh !== 0),
     ...(isNearlyAt(distanceM, inputs.zeroDistanceM)
-      ? { ofAir: isOfOtherAir ? wholeClicks(onSlope!, click) : 0 }
+      ? { ofAir: isLevel ? moreClicks(elevation && elevationRad, onSlope!, click) : 0 }
       : { lowWhenZeroed: wholeClicks(onSlope!, click) }),
     exactRad,
   };

@@ -73,6 +73,10 @@ export function elevationInWindSeen(shot: DialledShot, lackedRad: number, soluti
   return asked + Math.min(Math.max(lackedRad, Math.min(0, moreRad)), Math.max(0, moreRad));
 }
 
+/** How much of what a shot lacked is put down to a level wind that way. Any part of it may have been the load's all the same. */
+export const ofLevelWindSeen = (shot: DialledShot, lackedRad: number): number =>
+  elevationInWindSeen(shot, lackedRad, shot.snapshot.calculation) - elevationInWindOf(shot);
+
 /** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */
 export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingRad: number): Shot {
   const { snapshot, actualInitialDial: dial } = shot;

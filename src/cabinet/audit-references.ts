@@ -18,6 +18,7 @@ const referencesByItem = remembered((ledger: CalibrationLedger): ReadonlyMap<str
   for (const { id, rifleId, loadId } of ledger.rangeDays) addPair(rifleId, loadId, `range-day:${id}`);
   for (const { id, snapshot } of ledger.shotEvents) {
     addPair(snapshot.rifle.id, snapshot.load.id, `shot:${id}`);
+    if (snapshot.fromBox) add('reloadBatch', snapshot.fromBox.id, `shot:${id}`);
   }
   for (const { id, sourceKind, sourceRecordId } of ledger.legacyEvidence) {
     const kind = sourceKind === 'dope' ? 'dopeRecord' : 'chronographSession';

@@ -9,10 +9,10 @@ import {
 import { lifecycleOf, putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { withRifle } from '../records/active-pair';
-import { dependenciesFor, type PersonalItemDependency } from '../records/dependencies';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { sealed } from './confirmed-plan';
+import { dependenciesFor, type PersonalItemDependency } from './dependencies';
 
 export type LifecycleAction = 'archive' | 'trash' | 'restore';
 

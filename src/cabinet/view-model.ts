@@ -9,7 +9,6 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
-import { countDependencies, isInDevelopment } from '../records/dependencies';
 import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
@@ -17,8 +16,11 @@ import { remembered } from '../shared/remembered';
 import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import { capitalized } from '../shared/words';
 import { datesMeant, monthsMeant } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
+import { countDependencies } from './dependencies';
+import { namedElsewhere } from './named-elsewhere';
 
 export interface CabinetItem {
   ref: PersonalItemRef;
@@ -41,8 +43,8 @@ export interface CabinetItem {
   /** How many records hang on it, at any depth and in any state. */
   dependencyCount: number;
   activeDependencyCount: number;
-  /** Load development has rounds of it. */
-  isInDevelopment: boolean;
+  /** What else names it: "Range Days". */
+  namedBy: readonly string[];
   /** It is the active rifle or load. */
   isSelected: boolean;
 }
@@ -169,7 +171,7 @@ function cabinetItem(
     // What was just put away is looked for first.
     time: (state === 'active' && time) || updatedAt,
     ...countDependencies(data, ref),
-    isInDevelopment: isInDevelopment(item),
+    namedBy: namedElsewhere(data, ref).map(({ what }) => capitalized(what)),
     isSelected: [activeRifle(data), activeLoad(data)].includes(item as RifleProfile & LoadProfile),
   };
 }

@@ -1,20 +1,24 @@
-import { findItem } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { dependenciesFor, isInDevelopment } from '../records/dependencies';
 import { listed } from '../shared/words';
+import { dependenciesFor } from './dependencies';
+import { namedElsewhere } from './named-elsewhere';
 
-const IN_RUNS =
-  'Velocities that were added to a run in LOAD DEVELOPMENT stay there, and count until you take them back out of the run.';
+/** The kinds whose values a load may have taken over. */
+const GIVING = ['chronographSession', 'load'];
 
-/** What still counts without the sessions that measured it: whoever puts one away because it was wrong has to know. */
+/** What still counts without these records: whoever puts one away because it was wrong has to know. */
 export function whatStays(document: LocalData, targets: readonly PersonalItemRef[]): string[] {
-  const sessions = targets.filter(({ kind }) => kind === 'chronographSession');
-  const loads = sessions.flatMap((session) =>
-    dependenciesFor(document, session).flatMap(({ item, label }) => (item.kind === 'load' ? label : [])),
-  );
+  const named = new Set(targets.flatMap((target) => namedElsewhere(document, target)));
+  const kept = [...named].flatMap(({ what, without }) => (without ? [] : what));
+  const loads = targets
+    .filter(({ kind }) => GIVING.includes(kind))
+    .flatMap((target) =>
+      dependenciesFor(document, target).flatMap(({ item, label }) => (item.kind === 'load' ? label : [])),
+    );
   return [
-    ...(sessions.some((session) => isInDevelopment(findItem(document, session)!)) ? [IN_RUNS] : []),
+    ...[...named].flatMap(({ without }) => without ?? []),
     ...(loads.length > 0 ? [`What was applied of it stays in ${listed([...new Set(loads)])}.`] : []),
+    ...(kept.length > 0 ? [`Kept all the same: ${listed(kept)}.`] : []),
   ];
 }

@@ -45,6 +45,7 @@ import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
 import { withWordOnZero } from './shots/zero/word-on-zero';
+import { besideLoadText } from './shots/zero/zero-texts';
 import { askZeroedSince, TURNED_SINCE } from './shots/zero/zeroed-since';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
@@ -78,8 +79,11 @@ function withWhatFollows(
   const moved = first && movedText(first, saved.shot);
   const former = formerRoundsNote(snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
+  const besideLoad = saved.toDo && besideLoadText(document, saved.shot.snapshot.calculation);
+  const kept =
+    besideLoad && `${besideLoad} To zero it with this load instead, press CHECK on the SOLUTION tab.`;
   // The scope is zeroed with the rounds of now.
-  const told = former ? { ...saved, toDo: '' } : saved;
+  const told = former ? { ...saved, toDo: '' } : { ...saved, toDo: kept || saved.toDo };
   const notes = [moved, former].filter(Boolean).join(' ');
   return { ...result, notice: { ...savedNotice(told, next, notes), buttons } };
 }

@@ -15,6 +15,7 @@ import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
 import { archivedQuestion } from './import/destinations';
 import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
+import { unfittedAirQuestion } from './import/round-air';
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
@@ -154,17 +155,28 @@ export function createChronograph(core: Core) {
   const savedAs = (draft: ChronographImportDraft): string | undefined =>
     save(draft, 'record_only') ? documents.latest().chronographSessions[0]?.id : undefined;
 
-  /** Asks before the pending import is saved together with a change of its load. */
-  function confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
+  /** Nothing that was typed goes with the import unasked. */
+  function withoutOtherAir(mode: SaveMode, goOn: (draft: ChronographImportDraft) => void): void {
     const { draft } = store.getState();
+    const question = draft && unfittedAirQuestion(draft, mode);
+    if (question) askFirst(dialogs, question, () => goOn(draft));
+    else if (draft) goOn(draft);
+  }
+
+  /** Asks before the pending import is saved together with a change of its load. */
+  const confirmApply = (mode: Exclude<SaveMode, 'record_only'>): void =>
+    withoutOtherAir(mode, (draft) => applyPending(draft, mode));
+
+  function applyPending(draft: ChronographImportDraft, mode: Exclude<SaveMode, 'record_only'>): void {
     const isMean = mode === 'apply_mean_velocity';
-    const known = draft && isMean ? loadedAs(asSession(draft)) : {};
-    const question = draft && applyQuestion(documents.latest(), draft, mode, known);
+    const known = isMean ? loadedAs(asSession(draft)) : {};
+    const question = applyQuestion(documents.latest(), draft, mode, known);
     if (!question) return;
     const misread = isMean ? misreadPlaces(draft) : [];
     function leaveOut() {
       for (const place of misread) pending.countRound(place, false);
-      confirmApply(mode);
+      const { draft: left } = store.getState();
+      if (left) applyPending(left, mode);
     }
     const asked =
       misread.length > 0
@@ -196,18 +208,17 @@ export function createChronograph(core: Core) {
 
     /** As a record only. */
     saveChronographImport(): void {
-      const { draft } = store.getState();
-      if (draft) unlessSaved(draft, () => void save(draft, 'record_only'));
+      withoutOtherAir('record_only', (draft) => unlessSaved(draft, () => void save(draft, 'record_only')));
     },
 
     /** Saves it, and leads to where its rounds are shared out to the charges of a run. */
     shareImportOut(run: WaitingRun): void {
-      const { draft } = store.getState();
-      if (!draft) return;
-      unlessSaved(draft, () => {
-        const sessionId = savedAs(draft);
-        if (sessionId) run.open(sessionId);
-      });
+      withoutOtherAir('record_only', (draft) =>
+        unlessSaved(draft, () => {
+          const sessionId = savedAs(draft);
+          if (sessionId) run.open(sessionId);
+        }),
+      );
     },
 
     confirmApply,

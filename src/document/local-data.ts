@@ -21,6 +21,7 @@ import type { ChronographSession } from '../records/velocity/chronograph-session
 import type { KnownBox } from '../reloading/book/boxes';
 import type { SeenClicks } from '../solution/seen-clicks';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
+import type { AccountUnits } from './account-units';
 import type { PersonalRecord } from './items/kinds';
 import type { PersonalItemDeletionTombstone } from './items/tombstones';
 import type { Lineage } from './join/lineage';
@@ -52,6 +53,8 @@ export interface DocumentSettings {
   reloadWorksheetTemplates?: unknown[];
   /** When each setting was last changed. */
   changedAt?: Readonly<Record<string, string>>;
+  /** For a phone on which nobody has chosen units. */
+  accountUnits?: AccountUnits;
 }
 
 /** What the subjects keep in the document. Each describes its own part: see `parts.ts`. */

@@ -2,6 +2,7 @@ import { DEFAULT_SERVER } from '../shared/build-settings';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
 import { isRecord, membersOf, overDefaults } from '../shared/stored-values';
+import { isUnitSetting, unitsChosen, withAccountUnits } from './account-units';
 import type { AccountPart } from './document-part';
 import { markOf } from './join/lineage';
 import type { Side, Sides } from './join/sides';
@@ -49,15 +50,6 @@ type SettingName = keyof DocumentSettings;
 /** Where this phone sends its record, and when it last did, is its own affair. */
 const isOfPhone = (name: SettingName) => name === 'serverAddress' || name === 'lastSyncAt';
 
-const UNITS: readonly SettingName[] = [
-  'distanceUnit',
-  'velocityUnit',
-  'temperatureUnit',
-  'pressureUnit',
-  'windUnit',
-  'angularUnit',
-];
-
 /** The changed settings, each with the time of its last change: two phones' are joined one by one. */
 export function settingsChangedAt(
   before: DocumentSettings,
@@ -83,7 +75,7 @@ export type SettingJoins = {
 
 /**
  * Each setting goes by the side that has changed it: choosing a language here undoes nothing that was chosen there. Units
- * stay as they are once the phone has some, or "700" in an open field would mean yards from one moment to the next.
+ * stay as they are once the phone has some, or "700" in an open field would mean yards from one moment to the next: see `withAccountUnits`.
  */
 const joinSettings =
   (joins: SettingJoins) =>
@@ -97,18 +89,22 @@ const joinSettings =
     const joined: Record<string, unknown> = {};
     const changedAt: Record<string, string> = {};
     for (const name of Object.keys({ ...remote, ...local }) as SettingName[]) {
-      const staysHere = !isNewPhone && (UNITS.includes(name) || isOwnForm(local, name));
+      const staysHere = !isNewPhone && (isUnitSetting(name) || isOwnForm(local, name));
       const changer = staysHere
         ? 'local'
         : changedBy(markOf(name, timeOf(local, name)), markOf(name, timeOf(remote, name)));
       const side = changer === 'local' || changer === 'remote' ? changer : laterSide(name);
       const [chosen, other] = side === 'local' ? [local, remote] : [remote, local];
       joined[name] = joins[name]?.(other, chosen) ?? chosen[name] ?? local[name];
-      if (timeOf(chosen, name)) changedAt[name] = timeOf(chosen, name);
+      // What another phone has chosen is no choice of this one.
+      const isChosen = timeOf(chosen, name) !== '' && !(isUnitSetting(name) && side === 'remote');
+      if (isChosen) changedAt[name] = timeOf(chosen, name);
     }
     const { serverAddress, lastSyncAt } = local;
-    const settings = { ...joined, changedAt, serverAddress, lastSyncAt, ...mergedOwner(local, remote) };
-    return isSameContent(local, settings) ? local : (settings as unknown as DocumentSettings);
+    const accountUnits = unitsChosen(local, remote);
+    const own = { changedAt, accountUnits, serverAddress, lastSyncAt, ...mergedOwner(local, remote) };
+    const settings = { ...joined, ...own } as unknown as DocumentSettings;
+    return preferStored(local, isNewPhone ? withAccountUnits(settings) : settings);
   };
 
 const timeOf = ({ changedAt }: DocumentSettings, name: SettingName): string => changedAt?.[name] ?? '';

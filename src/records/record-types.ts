@@ -218,6 +218,8 @@ export interface VelocityOfShots {
   sessionId?: string;
   /** How warm it was, where their runs in load development say so. */
   temperatureC?: number;
+  /** In a file, what its sender hadn’t settled: "measured with another barrel", or the other velocity that was measured last. */
+  unsettled?: string | number;
 }
 
 /** Counts for as long as the load still has this coefficient. */

@@ -62,12 +62,12 @@ test('what the screen warns of is said before the clicks, and what they lack wit
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is in doubt with this load. ' +
-      'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
+      'Elevation adjustment: 55 clicks up. In level wind, as across a valley, 41 clicks up. ' +
       'If not zeroed since its miss at the zero, add 1 click down. ' +
       'Wind adjustment: 3 clicks left, spin drift included.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
-    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op waar die wind die helling volg, 41 klikke op by gelyk wind\. .* 3 klikke links, spindrif ingesluit\.$/,
+    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op\. By gelyk wind, soos oor 'n vallei, 41 klikke op\. .* 3 klikke links, spindrif ingesluit\.$/,
   );
 });
 

@@ -10,6 +10,7 @@ import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
 import type { ActualDial } from '../calibration/shots/entry/actual-dial';
 import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
+import { onlyInLevelWind } from '../calibration/shots/result-texts';
 import { isStanding, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
@@ -29,7 +30,7 @@ export interface Correction extends Clicks {
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
-  'level wind': (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
+  'level wind': onlyInLevelWind,
   // Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. Nor is a side: where it
   // was seen to hit, clicks were dialled.
   'open miss at the zero': (clicks) => `If not zeroed since its miss at the zero: +\u00a0${clicks}`,
@@ -169,16 +170,16 @@ export function isForLevelWind(elevationClicks: number, misses: readonly ToldMis
 }
 
 /**
- * The clicks that results ask for have a miss at the zero in them: beside those, a sum without the results would be one answer too
- * many. `isOpen` tells where only the shooter knows whether that miss still holds, and so whether the results do.
+ * The clicks that results ask for have a miss at the zero in them, and their own number for a level wind: beside those, one without the
+ * results would be one answer too many. `isOpen` tells where only the shooter knows whether that miss still holds, and so whether the results do.
  */
 export function besideResults(corrections: readonly Correction[], misses: readonly ToldMiss[]) {
-  const isAnswered = (correction: Correction) =>
-    isOpen(correction) && dialByResults(correction.turret, misses) !== undefined;
+  const isByResults = (turret: Correction['turret']) => dialByResults(turret, misses) !== undefined;
   return {
-    told: corrections.filter((correction) => !isAnswered(correction)),
+    told: corrections.filter((correction) => isIncluded(correction) || !isByResults(correction.turret)),
     isOpen: (turret: Correction['turret']) =>
-      corrections.some((correction) => correction.turret === turret && isAnswered(correction)),
+      isByResults(turret) &&
+      corrections.some((correction) => correction.turret === turret && isOpen(correction)),
   };
 }
 

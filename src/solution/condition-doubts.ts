@@ -10,7 +10,14 @@ import { doubtOf, type Measure, PLAUSIBLE } from '../records/plausible/plausible
 import { roundTo } from '../shared/numbers';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { dayText } from '../shared/times';
-import { displayPressure, distanceText, pressureText, temperatureText, windText } from '../shared/units';
+import {
+  displayPressure,
+  displayWind,
+  distanceText,
+  pressureText,
+  temperatureText,
+  windText,
+} from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { askingInstead } from '../ui/form/typed-unit';
 import { airAtTypedAltitude, offeringAir } from './altitude-typed';
@@ -48,7 +55,7 @@ export function conditionDoubt(
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(told, chosen));
   const doubt = doubtOf(measure, told, { typed: shown === stored ? undefined : shown });
   if (doubt) {
-    const other = condition === 'pressureHpa' ? otherPressure(doubt, told, units) : undefined;
+    const other = OTHERWISE[condition]?.(doubt, told, units);
     // As the field will show it.
     const instead = doubt.instead && `${roundTo(Number(doubt.instead), 1)}`;
     return other ?? { ...doubt, instead };
@@ -63,7 +70,15 @@ export function conditionDoubt(
   return message ? { message } : slip;
 }
 
-/** What else people type there: how high they are, or hectopascals while inches of mercury are shown. */
+/** What else people type there than the unit that is shown. */
+const OTHERWISE: {
+  readonly [Name in Condition]?: (doubt: Doubt, told: number, units: Units) => Doubt | undefined;
+} = {
+  pressureHpa: otherPressure,
+  windSpeedKmh: otherWind,
+};
+
+/** How high they are, or hectopascals while inches of mercury are shown. */
 function otherPressure({ message }: Doubt, told: number, units: Units): Doubt | undefined {
   const air = airAtTypedAltitude(told, units);
   if (air) return offeringAir(askingInstead(message, `Is ${told} your altitude in metres?`), air, units);
@@ -73,6 +88,16 @@ function otherPressure({ message }: Doubt, told: number, units: Units): Doubt | 
     ? {
         message: askingInstead(message, 'Hectopascals?'),
         instead: `${displayPressure(typed, units.pressureUnit)}`,
+      }
+    : undefined;
+}
+
+function otherWind({ message }: Doubt, told: number, { windUnit }: Units): Doubt | undefined {
+  const typed = displayWind(told, windUnit);
+  return windUnit !== 'kmh' && typed > 0 && typed <= PLAUSIBLE.windSpeedKmh.to
+    ? {
+        message: askingInstead(message, 'Kilometres per hour?'),
+        instead: `${displayWind(typed, windUnit)}`,
       }
     : undefined;
 }

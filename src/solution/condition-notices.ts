@@ -1,4 +1,4 @@
-import { conditionLabel, shotAngleText } from '../ballistics/condition-fields';
+import { conditionLabel, hourSaid, shotAngleText } from '../ballistics/condition-fields';
 import { hoursSince, whenText } from '../ballistics/environment/age';
 import type { Environment } from '../ballistics/environment/environment';
 import {
@@ -30,7 +30,7 @@ const TEXTS: Readonly<Record<SuggestionField, (value: number, units: DocumentSet
   pressureHpa: pressureText,
   humidityPct: (value) => `${Math.round(value)}%`,
   windSpeedKmh: windText,
-  windFromClock: (value) => `${value} o'clock`,
+  windFromClock: (value) => `${hourSaid(value)} o'clock`,
   latitudeDeg: (value) => `${value.toFixed(1)}°`,
 };
 

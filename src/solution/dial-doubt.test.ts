@@ -25,6 +25,11 @@ test.each<
   [TENTHS, [43, 5], [4.3, 0.5], '43 UP / 5 RIGHT'],
   [TENTHS, [43, 5], [43.5, 5], undefined], // as exact as a hold can be
   [TENTHS, [2, 0], [0.3, 0], '3 UP / 0'],
+  // No turret has a fifth of a click, whatever is calculated.
+  [TENTHS, [15, 2], [1.2, 0.2], '12 UP / 2 RIGHT'],
+  [TENTHS, [33, 0], [2.7, 0], '27 UP / 0'],
+  [TENTHS, [0, 0], [0.3, 0], '3 UP / 0'],
+  [TENTHS, [5, 0], [4.5, 0], undefined],
   [TENTHS, [43, 5], [53, 5], null],
   [TENTHS, [43, -8], [43, 8], null], // the wrong way
   [SHORT_TENTHS, [46, 0], [4.6, 0], '46 UP / 0'],

@@ -36,6 +36,9 @@ const eachOnce = (dials: readonly ActualDial[]): ActualDial[] => [
   ...new Map(dials.map((dial) => [textOfDial(dial), dial])).values(),
 ];
 
+/** By so much, what was dialled may well be off from what is calculated. */
+const MISJUDGED_MOA = 3;
+
 /** Compares the dial as it was typed with those that the solution asks for; null when it can well be true. */
 export function doubtDial(
   { inputs }: Pick<BallisticSolution, 'inputs'>,
@@ -52,16 +55,28 @@ export function doubtDial(
   /** 4.3 on a turret of tenths is 43 clicks. */
   const readAsTurret = (clicks: number) => roundTo(clicks / marked, 6);
 
-  const isDoubtful = ({ key }: Turret) => {
-    const [clicks, solvedClicks] = [typed[key], solved[key]];
-    if (clicks === solvedClicks) return false;
-    // No turret stops between two clicks, but a hold may be for the exact angle, less than one beside.
-    const isBetween = !Number.isInteger(clicks) && Math.abs(clicks - solvedClicks) >= 1;
-    return isBetween || isFar(clicks, solvedClicks) || readAsTurret(clicks) === solvedClicks;
+  /** No turret stops between two clicks: it is what the turret reads, unless the hold of an exact angle is nearer by far. */
+  const isBetweenClicks = ({ key }: Turret) => {
+    const [clicks, meant] = [typed[key], readAsTurret(typed[key])];
+    if (Number.isInteger(clicks) || !Number.isInteger(meant)) return false;
+    const off = (dialled: number) => Math.min(...asked.map((dial) => Math.abs(dialled - dial[key])));
+    return off(meant) < off(clicks) || off(meant) * clickMoa <= MISJUDGED_MOA;
   };
-  const isReading = ({ key }: Turret) => {
-    const meant = readAsTurret(typed[key]);
-    return Number.isInteger(meant) && asked.some((dial) => !isFar(meant, dial[key]));
+  const isDoubtful = (turret: Turret) => {
+    const [clicks, solvedClicks] = [typed[turret.key], solved[turret.key]];
+    if (clicks === solvedClicks) return false;
+    const isOffHold = !Number.isInteger(clicks) && Math.abs(clicks - solvedClicks) >= 1;
+    return (
+      isOffHold ||
+      isBetweenClicks(turret) ||
+      isFar(clicks, solvedClicks) ||
+      readAsTurret(clicks) === solvedClicks
+    );
+  };
+  const isReading = (turret: Turret) => {
+    const meant = readAsTurret(typed[turret.key]);
+    const isNear = asked.some((dial) => !isFar(meant, dial[turret.key]));
+    return isBetweenClicks(turret) || (Number.isInteger(meant) && isNear);
   };
   const isPartOf =
     (dial: ActualDial) =>

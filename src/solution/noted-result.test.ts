@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { shotCard } from '../calibration/shots/shot-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
+import { barrelOf } from '../records/rifle/barrel';
 import { notedResult, noteText } from './noted-result';
 
 test('what was written of the last noted shots at a distance is told there', () => {
@@ -41,4 +43,32 @@ test('a note says of which clicks it was written, and what has changed since', (
   expect(told()).toMatch(/at 500\sm, before scope, barrel or mount was changed on 1 May: “a hand low”\./);
   shooter.rifle = { ...shooter.rifle, clickUnit: 'mil', clickValue: 0.1 };
   expect(told()).toMatch(/ of 45 UP in clicks of ¼ MOA at 500/);
+});
+
+test('a shot counts for the barrel of now once its owner has said that this was on by then', () => {
+  const shooter = createShooter();
+  const { rifle } = shooter;
+  const cameOn = (until: string, said = {}) => {
+    const formerBarrels = [{ ...barrelOf(rifle), until, ...said }];
+    return { ...rifle, barrelLengthMm: 700, formerBarrels, remountedAt: until };
+  };
+  const before = shooter.now();
+  const shot = shooter.fire(500);
+  shooter.enterResult(shot, { notes: 'a hand low' });
+  const told = () => {
+    const { solution, ...pair } = shooter.calculate(500);
+    const document = {
+      ...createDefaultData(),
+      ...{ calibration: shooter.ledger, rifles: [pair.rifle], loads: [pair.load] },
+    };
+    const { lines } = shotCard(shot, document.settings, pair);
+    return [noteText(notedResult(document, solution)!, solution, document), lines.join()].map((text) =>
+      text.includes('with a former'),
+    );
+  };
+  const writtenDown = shooter.now();
+  shooter.rifle = cameOn(writtenDown);
+  expect(told()).toEqual([true, true]);
+  shooter.rifle = cameOn(before, { isSaid: true, saidAt: writtenDown });
+  expect(told()).toEqual([false, false]);
 });

@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { withRoundsAsKnown } from '../calibration/ledger/rounds-then';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
+import { asKnownNow } from '../calibration/shots/flight-ledger';
 import { toldLedger } from '../calibration/shots/put-away';
 import { firedWithText } from '../calibration/shots/result-texts';
 import {
@@ -10,7 +10,7 @@ import {
   formerZeroText,
   zeroOfShot,
 } from '../calibration/shots/scope/former-setup';
-import { slopeText } from '../calibration/shots/shot-texts';
+import { whereShot } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
@@ -24,7 +24,7 @@ import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
 /** The last result at about this distance that somebody wrote something of, such as how the wind goes there; also one that nobody measured. */
 export const notedResult = besideSolution((document, { rifleId, loadId, distanceM }): ShotResult | null => {
-  const ledger = withRoundsAsKnown(document, toldLedger(document));
+  const ledger = asKnownNow(document, toldLedger(document));
   return ledger.shotEvents.reduce<ShotResult | null>((last, shot) => {
     const { snapshot, target, usedAt } = shot;
     const isHere =
@@ -47,9 +47,7 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
   const rifle = rifles.find(({ id }) => id === solution.rifleId) ?? shot.snapshot.rifle;
   const load = loads.find(({ id }) => id === solution.loadId);
   const setup = formerSetupText(shot, { rifle, load, components }, settings);
-  const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
-    .filter(Boolean)
-    .join(' ');
+  const where = whereShot(shot, distanceText(shot.target.distanceM, settings));
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
   // Whoever reads that a dial was dead on dials it again.
   const click = formerClick(shot, rifle);

@@ -3,7 +3,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { fireSolution } from '../calibration/shots/entry/fire';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroText } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -61,6 +61,11 @@ function withOneScope(conditions: Partial<Environment> = {}) {
       ({ zeroings } = withWordOnZero(document(), solve(load, 100).solution, true));
       now();
     },
+    /** Says that the scope is as it was when this load missed there. */
+    leave(load: Load) {
+      ({ zeroings } = withMissStanding(document(), solve(load, 100).solution));
+      now();
+    },
     told: (load: Load) => zeroText(document(), solve(load, 100).solution),
     /** What the page has her dial, up and right being positive. */
     dialled(load: Load, distanceM: number) {
@@ -110,6 +115,23 @@ test('what a load did before the scope was zeroed with it counts without the cli
   expect(dialled(HUNTING, 300).up).toBe(15);
 });
 
+test.each<[what: string, moved: readonly Group[]]>([
+  ['turned', []],
+  ['mounted anew and turned', [[100, 0, 8]]],
+])('however often a scope is %s for one load, the other one goes on to hit as far beside it', (_, moved) => {
+  const { shoot, zeroWith, dialled } = withOneScope();
+  shoot(MATCH, 100, 0, 0);
+  shoot(HUNTING, 100, 0, -3.5);
+  shoot(HUNTING, 300, 20, 0);
+  for (const group of moved) shoot(MATCH, ...group);
+  for (let times = 0; times < 4; times += 1) {
+    for (const highCm of [1, 1.5]) shoot(MATCH, 100, 0, highCm);
+    zeroWith(MATCH);
+    expect(dialled(HUNTING, 100).up).toBe(4);
+    expect(Math.abs(dialled(HUNTING, 300).up - 20)).toBeLessThanOrEqual(1);
+  }
+});
+
 test.each<[what: string, groups: readonly Group[]]>([
   ['at the zero', [[100, 0, 0]]],
   [
@@ -134,6 +156,15 @@ test.each<[what: string, groups: readonly Group[]]>([
     expect(Math.abs(atZero.up + 9)).toBeLessThanOrEqual(1);
   },
 );
+
+test('no group from farther away takes back what a load was seen to miss by at the zero itself', () => {
+  const { shoot, leave, dialled } = withOneScope();
+  for (const highCm of [1, 1.2]) shoot(MATCH, 100, 0, highCm);
+  leave(MATCH);
+  for (const lowCm of [1, 1, 3, 4, 4]) shoot(MATCH, 200, 7, -lowCm);
+  expect(dialled(MATCH, 200).up).toBeGreaterThan(7);
+  expect(dialled(MATCH, 100).up).toBe(-1);
+});
 
 test.each<[what: string, mayBeKnocked: boolean, before: readonly Group[], last: Group]>([
   ['beside as far as before it was zeroed', false, [[100, 0, -12, -8]], [100, 0, 0.5, -8]],

@@ -9,7 +9,15 @@ import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { sidedTextOf } from '../ui/form/sides';
-import { clicksByResults, isForLevelWind, signed } from './beside-clicks';
+import {
+  besideResults,
+  clicksByResults,
+  correctionsOf,
+  isForLevelWind,
+  signed,
+  toldBeside,
+} from './beside-clicks';
+import { toldClicks } from './told-clicks';
 
 test.each([-30, 30])(
   'at %i degrees, results give a number for each wind, and go on to when the level one was dialled',
@@ -24,7 +32,12 @@ test.each([-30, 30])(
     });
     const told = () => {
       const { solution } = shooter.calculate(700);
-      return clicksByResults('elevation', learnedMisses(documentNow(), solution)).map(signed);
+      const misses = learnedMisses(documentNow(), solution);
+      // A calculated number for each wind would make four of them.
+      const { told: beside } = besideResults(correctionsOf(documentNow(), solution), misses);
+      expect(toldBeside('elevation', beside)).toEqual([]);
+      expect(toldClicks(documentNow(), solution).elevation).toMatch(/^\d+ UP or \d+ UP or \d+ UP$/);
+      return clicksByResults('elevation', misses).map(signed);
     };
     const { solution, ...pair } = shooter.calculate(700);
     const truth = { ...pair.load, bcG7: shooter.trueBcG7 };

@@ -24,7 +24,7 @@ test.each([
   ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
   ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
   ['6.4 MIL up · 1 MIL right (if not zeroed since: 0.7 MIL right)', MIL_TURRET, 'moa', 12, [right, drift]],
-  ['6.4 MIL up or 6 MIL up', MIL_TURRET, 'moa', 0, [levelWind]],
+  ['6.4 MIL up (in level wind: 6 MIL up)', MIL_TURRET, 'moa', 0, [levelWind]],
   ['6.4 MIL up (if not zeroed since: 6.8 MIL up)', MIL_TURRET, 'moa', 0, [low]],
 ] as const)('to hold: %s', (hold, turret, angularUnit, windClicks, corrections) => {
   const solution = {

@@ -39,21 +39,24 @@ export function holdByResults(
     const shown = shownOn(turret);
     if (shown.length === 0) return calculated(turret);
     const isZeroOpen = corrections.some((correction) => correction.turret === turret && isOpen(correction));
-    return `${anyOf(shown, holdText)}${isZeroOpen ? ' (unless zeroed since)' : ''}`;
+    return `${heldIn(shown, holdText)}${isZeroOpen ? ' (unless zeroed since)' : ''}`;
   });
 }
 
 type HoldText = (hold: Clicks) => string;
 
-const anyOf = (holds: readonly Clicks[], holdText: HoldText): string =>
-  [...new Set(holds.map(holdText))].join(' or ');
+/** "6.7 MIL up (in level wind: 7.6 MIL up)", where a slope makes two of one. */
+function heldIn(holds: readonly Clicks[], holdText: HoldText): string {
+  const [hold = '', inLevelWind] = new Set(holds.map(holdText));
+  return inLevelWind ? `${hold} (in level wind: ${inLevelWind})` : hold;
+}
 
 /** Whoever holds has no clicks to add to it. */
 function calculatedHolds(...[solution, corrections, settings]: Parameters<typeof reticleHold>) {
   const holdText = holdTexts(solution, settings);
   return (turret: Correction['turret']): string => {
     const [held, ifNotZeroed] = [true, false].map((isZeroedSince) =>
-      anyOf(holdsOf(turret, solution, corrections, isZeroedSince), holdText),
+      heldIn(holdsOf(turret, solution, corrections, isZeroedSince), holdText),
     );
     return held === ifNotZeroed ? held! : `${held} (if not zeroed since: ${ifNotZeroed})`;
   };

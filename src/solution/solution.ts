@@ -50,6 +50,7 @@ import { createSpeaker } from './speech-playback';
 import type { ToldClicks } from './told-clicks';
 import { createUnreadableConditions } from './unreadable-conditions';
 import { openInUse } from './velocity-in-use';
+import { askZeroedWith, zeroWithoutLoad } from './zeroed-with';
 
 /** The card of the conditions, which stays as the shooter left it, whatever is calculated. */
 interface ConditionsCard {
@@ -176,6 +177,8 @@ export function createSolution(core: Core) {
 
   /** The last miss at the zero of which the shooter was asked whether it still holds. */
   let askedOfMiss = '';
+  /** The last zero of which they were asked with which load it was found. */
+  let askedOfZero = '';
 
   async function calculate(): Promise<void> {
     const doubt = profileQuestion(documents.latest());
@@ -202,6 +205,12 @@ export function createSolution(core: Core) {
         ...(slip?.instead ? [insteadOf(refused, slip.instead)] : []),
       ],
     });
+    const zero = solution && zeroWithoutLoad(documents.latest());
+    if (zero && zero !== askedOfZero) {
+      askedOfZero = zero;
+      askZeroedWith(core);
+      return;
+    }
     const missed = solution && freshMissAtZero(documents.latest());
     if (missed && missed !== askedOfMiss) {
       askedOfMiss = missed;
@@ -296,7 +305,10 @@ export function createSolution(core: Core) {
 
     checkCalibration: (isKept: boolean, load?: LoadProfile) =>
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept, load),
-    checkZero: () => checkZero({ documents, platform }, openForm),
+    checkZero: () =>
+      zeroWithoutLoad(documents.latest())
+        ? askZeroedWith({ documents, platform })
+        : checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
     checkVelocity(): void {
       const document = documents.latest();

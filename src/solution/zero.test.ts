@@ -153,8 +153,10 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   shoot(HUNTING, 100, '-4');
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
-    expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^If not zeroed since its miss at the zero: \+\s[56]\sUP$/);
+    expect(caution).toMatch(
+      /^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. The scope is zeroed with Match load: leave it as it is\./,
+    );
+    expect(correction).toMatch(/^[56]\sUP for its miss at the zero included$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -721,8 +723,8 @@ test('clicks have a miss at the zero in them once its shooter says that the scop
   const open = clicksAt();
   answer(MATCH, 'NOT ZEROED SINCE');
   expect(besideClicks(MATCH)).toEqual([
-    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m\. By your word, not zeroed since\.$/),
-    expect.stringMatching(/in level wind$/),
+    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m 30° down\. By your word, not zeroed since\.$/),
+    expect.stringMatching(/ in level wind, as across a valley$/),
     '6\u00a0UP for its miss at the zero included',
   ]);
   const { zeroings } = sent();
@@ -1263,15 +1265,18 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
 });
 
 test('a scope that comes back from another rifle has no zero here, wherever it was shot there', () => {
-  const { here, there, shoot, told } = withSharedScope();
+  const { here, there, shoot, told, document, solutionOn } = withSharedScope();
   shoot(here);
   shoot(there, 300);
   expect(told()).toEqual([
     'Match load hit at 100 m on 1 May. Since then, a scope of this name was shot on Karoo 20 on 1 May.',
     expect.stringContaining('not confirmed'),
   ]);
+  // Nobody has seen a hit there since: that it is back is no reason to trust it.
+  const [doubt] = told();
   shoot(here, 300);
-  expect(told()[0]).toContain('not confirmed');
+  expect(told()[0]).toBe(doubt);
+  expect(isZeroLost(document(), solutionOn(here))).toBe(true);
   shoot(here);
   expect(told()[0]).toBe('');
 });
@@ -1344,8 +1349,8 @@ test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
     shoot(MATCH, 100, '-4');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
     expect(besideClicks(MATCH)).toEqual([
-      miss,
-      expect.stringMatching(/^If not zeroed since .*\+\s[56]\sUP$/),
+      expect.stringMatching(/, 0 clicks hit 4 cm low at 100 m\. The scope is zeroed with Hunting load/),
+      expect.stringMatching(/^[56]\sUP for its miss at the zero included$/),
     ]);
 
     correct(change, 'IT WAS CHANGED');

@@ -39,6 +39,7 @@ test.each([
     { targetDistanceM: 600, windFromClock: 3 },
     'Ek het gehoor: teiken 600 meter; van 3 uur af. Ek bereken nou.',
   ],
+  ['en', { windFromClock: 0.5 }, 'I heard: from half past 12. Calculating now.'],
   ['en', { windFromClock: 2.5 }, 'I heard: from half past 2. Calculating now.'],
   ['en', { temperatureC: -0.04 }, 'I heard: temperature 0 degrees Celsius. Calculating now.'],
   [

@@ -1,3 +1,4 @@
+import { hourSaid } from '../ballistics/condition-fields';
 import { outdatedEntries, unmeasured } from '../ballistics/environment/provenance';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
@@ -80,7 +81,7 @@ export function phrasesFor(
     const value = valueFor(field);
     if (value === null) return [];
     if (field === 'windFromClock' && value % 1 === 0.5) {
-      return language === 'af' ? `van half ${value + 0.5} af` : `from half past ${value - 0.5}`;
+      return language === 'af' ? `van half ${value + 0.5} af` : `from half past ${hourSaid(value) - 0.5}`;
     }
     const [before, after] = language === 'af' ? afrikaans : english;
     const [chosen, unit] = (settings && IN_CHOSEN_UNIT[field]?.(value, settings)) ?? [0, ''];

@@ -1,3 +1,4 @@
+import { linkedRecords } from '../../cabinet/dependencies';
 import { findItem, listedItems } from '../../document/items/items';
 import { type PersonalItemRef, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
 import { editedAtOf, lifecycleOf } from '../../document/items/lifecycle';
@@ -8,7 +9,6 @@ import {
 } from '../../document/items/tombstones';
 import { contentMark, placeMark } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
-import { linkedRecords } from '../../records/dependencies';
 import { formerRecord, refOf } from '../../records/names/former-records';
 import { loggedIds } from '../../records/velocity/chronograph-session';
 import { listed } from '../../shared/words';

@@ -311,6 +311,38 @@ test('units and reloading forms stay with their phone; another preference outlas
   expect(network.requests.slice(before).filter(({ method }) => method === 'PUT')).toEqual([]);
 });
 
+test('a phone on which nobody has chosen units shows those of the other one from its next start on', async () => {
+  const { world, a, b, buy } = await pair('dopeRecord', 'd', {});
+  b.edit(withSettings({ distanceUnit: 'yd' }), false);
+  a.edit(withSettings({ windUnit: 'mps' }), false);
+  await world.pass(MINUTE);
+  for (const one of [b, a]) {
+    one.put('dopeRecord', 'd', { notes: String(world.nowMs()) });
+    await world.pass(MINUTE);
+  }
+  const units = (one: typeof a) => {
+    const { windUnit, distanceUnit } = one.document().settings;
+    return [windUnit, distanceUnit];
+  };
+  expect(units(b)).toEqual(['kmh', 'yd']);
+  b.restart();
+  expect(units(b)).toEqual(['mps', 'yd']);
+  const next = buy('next');
+  await next.sync();
+  expect(units(next)).toEqual(['mps', 'yd']);
+
+  a.edit(withSettings({ windUnit: 'mph' }), false);
+  await world.pass(MINUTE);
+  for (const one of [b, next]) {
+    await one.sync();
+    one.restart();
+  }
+  expect([b, next].map(units)).toEqual([
+    ['mph', 'yd'],
+    ['mph', 'yd'],
+  ]);
+});
+
 test('a phone keeps its units when the other one of a new account is the first to write something', async () => {
   const { world, buy } = household();
   const [a, b] = [buy('a'), buy('b')];

@@ -14,6 +14,10 @@ export function SqliteLifetimeDiagnostic() {
   const { status, isRunning, canRun } = useStore(card);
   return (
     <View accessibilityLabel="SQLite native lifecycle diagnostic" role="group" style={cardStyles.recordCard}>
+      <Text style={textStyles.cardBody}>
+        You don’t need this to shoot or to keep your records: it tests the phone’s storage with a file of its
+        own, and changes nothing of yours.
+      </Text>
       <Text style={textStyles.cardTitle}>SQLite native lifecycle diagnostic</Text>
       <Text style={textStyles.smallMuted}>
         Manual only. It explicitly releases a duplicate disposable native wrapper, exercising the same native

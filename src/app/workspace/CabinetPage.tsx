@@ -1,9 +1,9 @@
 import { Platform, View } from 'react-native';
 import { useStore } from 'zustand';
-import { cabinetWorkbenchLink } from '../../account/account-settings';
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
+import { cabinetWorkbenchLink } from '../../cabinet/workbench-link';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { PartsPutAway } from '../../records/screens/PartsPutAway';
 import { SafetyNote } from '../SafetyNote';

@@ -5,7 +5,6 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../../document/items/tombstones';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
-import { dependenciesFor, type PersonalItemDependency } from '../../records/dependencies';
 import { withFormer } from '../../records/names/former-records';
 import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { recordFingerprint, requireIso } from '../../shared/record-integrity';
@@ -16,6 +15,7 @@ import { nowIso } from '../../shared/times';
 import { type AccountOptions, documentOfAccount, isOwnedBy } from '../account-document';
 import { auditReferences } from '../audit-references';
 import { confirmAgain, sealed } from '../confirmed-plan';
+import { dependenciesFor, type PersonalItemDependency } from '../dependencies';
 import { type AttachmentCleanupEntry, planAppPrivateAttachmentCleanup } from './attachments';
 
 /** Everything that deleting an item for good would do, and what it leaves alone. */

@@ -116,6 +116,27 @@ test.each([
   },
 );
 
+test('whoever dates a batch after the day on which it was shot is asked about that', () => {
+  const [session] = workspace().chronographSessions;
+  const shot = {
+    ...session!,
+    fromBox: { id: 'reloadBatch', name: 'Lot 1' },
+    capturedAt: '2026-06-13T10:00:00Z',
+  };
+  const document = workspace({ chronographSessions: [shot as never] });
+  const { lines } = editForm(document, own('reloadBatch'), {})!;
+  const field = fieldsIn(lines).find(({ key }) => key === 'loadedAt')!;
+  const asked = ['2026-06-13', '2026-06-20', 'June 2026'].map(
+    (typed) =>
+      judgeField(field, typed, editedItem(document, own('reloadBatch'), { loadedAt: typed }), false)?.message,
+  );
+  expect(asked).toEqual([
+    undefined,
+    'Rounds from this batch were shot on 13 June, before that day. Were they loaded earlier?',
+    undefined,
+  ]);
+});
+
 test('a length that the measured rounds of a batch don’t have is asked about, and stands beside theirs', () => {
   const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
   const batch = setManualReloadRoundValue(newBatch({ id: 'reloadBatch' }), first, '78.2464');

@@ -87,16 +87,21 @@ export function date(key: string, label: string, name: string, extras: Extras = 
     ...text(key, label, required ? `${name} is required.` : undefined, extras),
     read: AS_DATE.read,
     doubt: (value) => AS_DATE.doubt(textOf(value)),
+    readings: (typed) => AS_DATE.doubt(typed)?.readings,
     // Its numbers are no charges.
     doubtAmong: () => undefined,
     isWords: false,
+  };
+  const mayBeSeveral = (value: unknown) => {
+    const { readings, mayStand = true } = AS_DATE.doubt(textOf(value)) ?? {};
+    return readings !== undefined && mayStand;
   };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??
     ((!required && value === '') ||
     readTypedDate(textOf(value)) ||
     spanMeant(textOf(value)) ||
-    AS_DATE.doubt(textOf(value))?.readings
+    mayBeSeveral(value)
       ? undefined
       : `${name} must be a valid date or date-time.`);
   return { ...field, problem: unlessKept({ ...field, problem }) };

@@ -136,8 +136,8 @@ interface CardDetailsProps extends CardActions {
 }
 
 function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifecycle }: CardDetailsProps) {
-  const { ref, label, notes, state, dependencyCount, updatedAt } = item;
-  const hasLinks = dependencyCount > 0;
+  const { ref, label, notes, state, dependencyCount, namedBy, updatedAt } = item;
+  const hasLinks = dependencyCount > 0 || namedBy.length > 0;
   const more = item.more().join(' • ');
   return (
     <>
@@ -204,11 +204,14 @@ const stateBadges = {
 
 const detailLine = (detail: string): string => detail.replace(/\s*·\s*|\s+\|\s+/g, ' • ').trim();
 
-function linkedRecordsText({ dependencyCount, activeDependencyCount, isInDevelopment }: CabinetItem): string {
-  if (dependencyCount === 0) return isInDevelopment ? 'Rounds in LOAD DEVELOPMENT' : 'No dependent records';
+function linkedRecordsText({ dependencyCount, activeDependencyCount, namedBy }: CabinetItem): string {
   const records = dependencyCount === 1 ? 'record' : 'records';
-  const active = activeDependencyCount > 0 ? ` • ${activeDependencyCount} active` : '';
-  return `${dependencyCount} linked ${records}${active}`;
+  const told = [
+    dependencyCount > 0 && `${dependencyCount} linked ${records}`,
+    activeDependencyCount > 0 && `${activeDependencyCount} active`,
+    ...namedBy,
+  ];
+  return told.filter(Boolean).join(' • ') || 'No dependent records';
 }
 
 function updateText(updatedAt: string): string {

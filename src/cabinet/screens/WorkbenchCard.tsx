@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
-import type { WorkbenchLink } from '../../account/account-settings';
 import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { outdoorColors as colors } from '../../ui/theme';
+import type { WorkbenchLink } from '../workbench-link';
 
 interface WorkbenchCardProps {
   link: WorkbenchLink;

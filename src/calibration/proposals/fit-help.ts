@@ -8,6 +8,7 @@ import type {
 import { effectiveResult } from '../ledger/shot-results';
 import { listRangeDayResultRows, missingForFit } from '../range-day/results';
 import { hitText } from '../shots/result-texts';
+import { whereShot } from '../shots/shot-texts';
 
 /** What was entered for each of these results, a line each: "300 m: 13 UP hit 3.5 cm high". */
 export const hitLines = (
@@ -17,7 +18,7 @@ export const hitLines = (
   evidence
     .flatMap((link) => {
       const result = effectiveResult(ledger, link);
-      return result ? `${result.shot.target.distanceM} m: ${hitText(result)}` : [];
+      return result ? `${whereShot(result.shot)}: ${hitText(result)}` : [];
     })
     .join('\n');
 

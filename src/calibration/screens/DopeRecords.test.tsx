@@ -585,6 +585,35 @@ test('whoever says that a shot had other rounds has said it by that press, and c
   expect(last()).toMatchObject({ otherRounds: 'Red box 55', group: { centre: { verticalMm: -120 } } });
 });
 
+test('a press that settles what a save has asked saves nothing before more is said of it', () => {
+  const { elsewhere, time } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    for (const distanceM of [300, 300]) enterResult(fire(distanceM), { impactVertical: '0', shotCount: '5' });
+    fire(300);
+  });
+  type('Impact vertical', '-12');
+  time.pass(1000);
+  save();
+  screen.getByText(/the load’s other results for .* Is it correct\?/);
+  press('OTHER ROUNDS OR ANOTHER RIFLE');
+  type('What they are called', 'Red box 55');
+});
+
+test('a group that is measured beside the centre was not dead centre', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ fire }) => fire(200));
+  choose('Inspection state: DEAD CENTRE');
+  press('ADD GROUP SIZE + CENTRE');
+  type('Group centre vertical', '5 cm low');
+  type('Group centre horizontal', '0');
+  time.pass(1000);
+  save();
+  press('IT HIT HERE');
+  expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
+    { rawEvidence: { inspectionState: 'observed', canonicalImpact: { verticalMm: -50, horizontalMm: 0 } } },
+  ]);
+});
+
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));

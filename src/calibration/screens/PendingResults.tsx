@@ -347,16 +347,22 @@ function SaidBlock({
   addLabel = '',
   ...shown
 }: BlockProps & Required<Pick<EntryBlock, 'said'>>) {
+  const { guide } = useFormState();
   const isMeant = useIsMeant(shown.lines);
   const say = useEvent(() => enter(says));
   useEffect(() => {
     if (isMeant && !isSo) say();
   }, [isMeant, isSo, say]);
-  if (!isSo) return <Button label={addLabel} onPress={say} variant="ghost" />;
+  // That may settle what a save has asked, and there is more to say before the next one.
+  const pressing = (said: typeof says) => () => {
+    guide.enter();
+    enter(said);
+  };
+  if (!isSo) return <Button label={addLabel} onPress={pressing(says)} variant="ghost" />;
   return (
     <>
       <ShownBlock {...shown} />
-      <Button label={takeBack.label} onPress={() => enter(takeBack.says)} variant="ghost" />
+      <Button label={takeBack.label} onPress={pressing(takeBack.says)} variant="ghost" />
     </>
   );
 }

@@ -168,7 +168,9 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       open,
       choose,
       enter: (entered: Partial<ResultEntries>) =>
-        setDrafts((now) => withEntries(now, correctedId, correctedBy(corrected, entered))),
+        setDrafts((now) =>
+          withEntries(now, correctedId, correctedBy(now.begun[correctedId] ?? saved, entered)),
+        ),
       next() {
         setDrafts((now) => without(now, correctedId));
         setCorrection(null);
@@ -220,11 +222,14 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     open,
     choose,
     enter(entered: Partial<ResultEntries>): void {
-      const changed = { ...entries, ...entered };
-      setDrafts((now) => ({
-        ...(isBegun(changed) ? withEntries(now, shownId, changed) : without(now, shownId)),
-        chosenId: shownId,
-      }));
+      setDrafts((now) => {
+        // One answer may enter several, one after the other.
+        const changed = { ...(now.begun[shownId] ?? FIRST_ENTRIES), ...entered };
+        return {
+          ...(isBegun(changed) ? withEntries(now, shownId, changed) : without(now, shownId)),
+          chosenId: shownId,
+        };
+      });
     },
     /** The result is stored, or given up. True when another shot of today follows. */
     next(): boolean {

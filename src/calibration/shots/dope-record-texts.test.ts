@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { wholeClicks } from '../../ballistics/angles';
+import { clickRadians, wholeClicks } from '../../ballistics/angles';
+import { dialText } from '../../ballistics/dial-text';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
@@ -182,6 +183,23 @@ test('a record in a list says what would have centred it on both turrets', () =>
   const settings = { ...document.settings, distanceUnit: 'yd' as const };
   expect(recordFacts(record, { ...document, rifles, settings })[0]).toBe('3.9\u00a0in RIGHT');
 });
+
+test.each(['+', '-'])(
+  'half a click to either side (%s), no other clicks would have centred a shot',
+  (side) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const shot = shooter.fire(100);
+    const halfCm = (clickRadians(shooter.rifle) / 2) * 10_000;
+    const hit = { impactVertical: `${side}${halfCm}`, impactHorizontal: `${side}${halfCm}` };
+    const saved = saveShotResult(shooter.ledger, shot.id, { ...MEASURED, ...hit }, shooter.now());
+    const { dopeRecord } = shooter.take(saved);
+    const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
+    const { elevationClicks, windClicks } = shot.actualInitialDial;
+    const fired = dialText(elevationClicks, windClicks);
+    expect(recordFacts(dopeRecord!, data).at(-1)).toContain(`centred by ${fired}`);
+    expect(dopeRecordCard(dopeRecord!, data, shooter.rifle).lines.join()).toContain(`${fired} clicks`);
+  },
+);
 
 test('a hit with a former scope is told in its clicks, too', () => {
   const shooter = createShooter();

@@ -154,12 +154,13 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
   const { elevationMoa, windMoa, ofWind } = anglesOf(record, document);
-  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), ofWind ? null : radians(windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? inChosenUnits(formerZeroOf(record, document, rifle), document.settings) : '';
   const shot = knownShotOf(record, document);
+  const windRad = ofWind ? null : radians(windMoa);
+  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), windRad, shot?.actualInitialDial);
   const known = measuredThen(record, shot?.snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
   const box = nameOfBox({ ...shot?.snapshot });
@@ -216,7 +217,8 @@ export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Tur
   const { elevationMoa, ofWind, ...observed } = anglesOf(record, document);
   const { windMoa } = ofWind ?? observed;
   const windRad = ofWind?.windMoa === null ? null : radians(windMoa);
-  const clicks = clicksFirst(turret, radians(elevationMoa), windRad);
+  const fired = knownShotOf(record, document)?.actualInitialDial;
+  const clicks = clicksFirst(turret, radians(elevationMoa), windRad, fired);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
   const told = (value: unknown, unit: string, first: First) =>

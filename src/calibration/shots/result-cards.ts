@@ -1,4 +1,4 @@
-import { clickRadians } from '../../ballistics/angles';
+import { clickRadians, roundedClicks } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
@@ -27,7 +27,7 @@ import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } fro
 import { isBesideFilledRow, notedAnew, saysMistake } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/wind-then';
-import { centringClicks } from './result-texts';
+import { centringDial } from './result-texts';
 import {
   formerClickText,
   formerSetupText,
@@ -43,6 +43,7 @@ import {
   type ListCard,
   measuredThen,
   pairName,
+  whereShot,
   windOfShot,
 } from './shot-texts';
 import { isTurretTest } from './turret-tests';
@@ -67,7 +68,7 @@ export function resultReadback(
   const { rawEvidence, observedCorrection } = observation;
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const fired = dialText(elevationClicks, windClicks);
-  const right = observedCorrection ? dialText(...centringClicks({ shot, observation })) : fired;
+  const right = observedCorrection ? dialText(...centringDial({ shot, observation })) : fired;
   const hit =
     rawEvidence.method === 'measured_impact'
       ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
@@ -81,7 +82,7 @@ export function resultReadback(
 export const resultOrigin = ({ shot, observation }: ShotResult): string =>
   [
     `${pairName(shot)}, ${firedAtText(shot)}.`,
-    `${shot.target.distanceM} m was linked to its exact used solution.`,
+    `${whereShot(shot)} was linked to its exact used solution.`,
     shot.evidenceRole !== 'record_only' &&
       !isShotWithOthers(observation) &&
       `It counts as ${inWords(shot.evidenceRole)}.`,
@@ -230,7 +231,7 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
     : elevation &&
       wind &&
-      `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} would have centred it`;
+      `${dialText(roundedClicks(elevation.clicks), roundedClicks(wind.clicks))} would have centred it`;
   const note = ownNote(other.notes);
   const told = [
     shotCount !== null && counted(shotCount, 'shot'),
@@ -292,7 +293,7 @@ export function resultCard(
   const corrected =
     elevation &&
     wind &&
-    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }), shot.actualInitialDial)}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${withChosenUnits(formerZeroText(zeroOfShot(shot), rifle, zeroings), settings)}`;
   const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');

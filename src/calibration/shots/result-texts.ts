@@ -1,4 +1,4 @@
-import { roundedClicks } from '../../ballistics/angles';
+import { areClicksNear, centringClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText, whenFiredText } from '../../records/shot-time';
@@ -10,7 +10,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from './learned/told-miss';
-import { distanceOf, impactText, windOfShot } from './shot-texts';
+import { distanceOf, impactText, whereShot, windOfShot } from './shot-texts';
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
 const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
@@ -19,24 +19,21 @@ const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
 const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
   toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
 
-/** Half a click off, the next one would miss by as much on the other side. */
-const HALF_CLICK = 0.5;
 /** So little is no miss to tell of. */
 const HARDLY_OFF = 0.25;
 
-const isNear = (fired: number, right = Number.NaN, within = HALF_CLICK): boolean =>
-  Math.abs(roundTo(right - fired, 2)) <= within;
-
-/** The whole clicks that would have centred it. */
-export function centringClicks({ shot, observation }: ShotResult): [elevation: number, wind: number] {
+/** What would have centred it on both turrets. */
+export function centringDial({ shot, observation }: ShotResult): [elevation: number, wind: number] {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
-  const nearest = (fired: number, right = 0) => (isNear(fired, right) ? fired : roundedClicks(right));
-  return [nearest(elevationClicks, elevation?.clicks), nearest(windClicks, wind?.clicks)];
+  return [
+    centringClicks(elevationClicks, elevation?.clicks ?? 0),
+    centringClicks(windClicks, wind?.clicks ?? 0),
+  ];
 }
 
 const rightDial = (result: ShotResult, isOfBoth: boolean): string =>
-  toldDial(isOfBoth, ...centringClicks(result));
+  toldDial(isOfBoth, ...centringDial(result));
 
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
@@ -86,26 +83,31 @@ const onItsDay = (
     shot,
     formerClick,
     formerRound,
+    isSlopeOther,
     isWindOther,
+    isCrosswindOther,
     isWarmthOther,
     isPressureOther,
   }: ShotResult & Partial<RepeatedMiss>,
   told: string,
+  isOfBoth: boolean,
 ): string => {
   const { environment } = shot.snapshot;
   const where = listed([
-    `${shot.target.distanceM} m`,
+    `${whereShot(shot)}${isSlopeOther && !environment.shotAngleDeg ? ' on the level' : ''}`,
     ...(isWarmthOther ? [storedText(environment.temperatureC, '°C')] : []),
     ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
   ]);
-  const wind = isWindOther && windOfShot({ ...environment });
+  const wind = windOfShot({ ...environment });
+  const inWind = wind ? ` in ${wind}` : isOfBoth ? ' without a crosswind' : '';
+  const isWindTold = isWindOther || (isOfBoth && isCrosswindOther);
   const by = isOfSender(shot) ? 'By its sender: ' : '';
-  return `${by}${capitalized(whenFiredText(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  return `${by}${capitalized(whenFiredText(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${isWindTold ? inWind : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>
-  onItsDay(result, hitText(result, isOfBoth));
+  onItsDay(result, hitText(result, isOfBoth), isOfBoth);
 
 /** Told behind a result that another one speaks against, or all others. */
 export const againstText = (other?: ShotResult): string =>
@@ -118,8 +120,8 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean,
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
   return (
-    isNear(elevationClicks, elevation?.clicks, within) &&
-    (!isOfBoth || isNear(windClicks, wind?.clicks, within))
+    areClicksNear(elevationClicks, elevation?.clicks ?? Number.NaN, within) &&
+    (!isOfBoth || areClicksNear(windClicks, wind?.clicks ?? Number.NaN, within))
   );
 }
 
@@ -141,13 +143,12 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
-    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
+    return `${onItsDay(miss, rightText(miss, isOfBoth), isOfBoth)} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
   const isAskedByAll = misses.some(({ isOfAll }) => isOfAll);
   return [
-    // Beside clicks that it asks for by itself, it is told where it was.
-    wasCentred(miss, isOfBoth, isAskedByAll ? HALF_CLICK : HARDLY_OFF)
-      ? onItsDay(miss, centredText(miss, isOfBoth))
+    wasCentred(miss, isOfBoth, HARDLY_OFF)
+      ? onItsDay(miss, centredText(miss, isOfBoth), isOfBoth)
       : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
@@ -201,15 +202,16 @@ export const neededText = (miss: RepeatedMiss): string =>
     ? withLevelWind(rangeText(miss.neededClicks, TURRET_SIDES[`${miss.turret}Clicks`]), miss)
     : '';
 
-/** "34 UP (41 UP in level wind)", where a slope makes two numbers of one. */
+/** "34 UP (41 UP in level wind, as across a valley)", where a slope makes two numbers of one. */
 export const withLevelWind = (asked: string, miss: Pick<RepeatedMiss, 'inLevelWind'>): string =>
   [asked, levelWindText(miss) && `(${levelWindText(miss)})`].filter(Boolean).join(' ');
 
-/** "41 UP in level wind"; empty where that asks for nothing else. */
+/** Beside the clicks to dial on a slope: the only ones that need a reason, because most winds follow the ground. */
+export const onlyInLevelWind = (clicks: string): string => `${clicks} in level wind, as across a valley`;
+
+/** "41 UP in level wind, as across a valley"; empty where that asks for nothing else. */
 export const levelWindText = ({ inLevelWind }: Pick<RepeatedMiss, 'inLevelWind'>): string =>
-  inLevelWind === undefined
-    ? ''
-    : `${turretText(inLevelWind, ...TURRET_SIDES.elevationClicks)} in level wind`;
+  inLevelWind === undefined ? '' : onlyInLevelWind(turretText(inLevelWind, ...TURRET_SIDES.elevationClicks));
 
 /** "122 UP": the one number to dial of these. */
 export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {

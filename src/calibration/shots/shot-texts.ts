@@ -1,8 +1,10 @@
-import { wholeClicks } from '../../ballistics/angles';
+import { centringClicks, clickRadians, wholeClicks } from '../../ballistics/angles';
+import { hourSaid } from '../../ballistics/condition-fields';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
+import { isSameClick } from '../../records/rifle/sight';
 import { firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { roundCalculated, roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
@@ -10,6 +12,7 @@ import { distanceFirst, storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { inWords } from '../../shared/words';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
+import { withSight } from '../ledger/sight-then';
 import { formerClick, formerSetupText, type SetupNow } from './scope/former-setup';
 
 /** A card of a list, as it is read. */
@@ -23,10 +26,14 @@ export interface ListCard {
   quiet?: readonly string[];
 }
 
-export const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  [distanceFirst(`${target.distanceM} m`, target.distanceM, settings), slopeText(snapshot.environment)]
-    .filter(Boolean)
-    .join(' ');
+/** "600 m 25° up": what was dialled or hit there goes for no level shot. */
+export const whereShot = (
+  { target: { distanceM }, snapshot }: UsedSolutionShotEvent,
+  distance = `${distanceM} m`,
+): string => [distance, slopeText(snapshot.environment)].filter(Boolean).join(' ');
+
+export const distanceOf = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  whereShot(shot, distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, settings));
 
 export const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
@@ -59,7 +66,9 @@ export const slopeText = ({ shotAngleDeg }: Pick<Environment, 'shotAngleDeg'>): 
  */
 export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored): string {
   const [speed, clock] = [roundTo(numberOr(windSpeedKmh, 0), 1), numberOr(windFromClock, 12)];
-  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
+  return speed > 0 && (clock % 6 !== 0 || shotAngleDeg)
+    ? `wind ${speed} km/h from ${hourSaid(clock)} o'clock`
+    : '';
 }
 
 /** What is no question of its own: it moves clicks by next to nothing, or says nothing alone. */
@@ -110,15 +119,25 @@ export function impactText(verticalCm: number, horizontalCm: number): string {
 export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> & Partial<RifleProfile>;
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
-export function clicksFirst(turret: Turret, elevationRad: number, windRad: number | null): string {
-  const dial = dialOnTurret(turret, elevationRad, windRad);
+export function clicksFirst(...told: Parameters<typeof dialOnTurret>): string {
+  const dial = dialOnTurret(...told);
   return dial && `${dial} clicks · `;
 }
 
-/** On both turrets, or on the one for the height where nothing is to be told of the other. */
-export function dialOnTurret(turret: Turret, elevationRad: number, windRad: number | null): string {
-  const up = wholeClicks(elevationRad, turret);
-  const right = windRad === null ? 0 : wholeClicks(windRad, turret);
+/** On both turrets, or on the one for the height where nothing is to be told of the other. `fired`: what was dialled for that shot. */
+export function dialOnTurret(
+  turret: Turret,
+  elevationRad: number,
+  windRad: number | null,
+  fired?: UsedSolutionShotEvent['actualInitialDial'],
+): string {
+  const dialled = fired && isSameClick(fired, turret) ? fired : undefined;
+  const clicks = (rad: number, firedClicks?: number) =>
+    firedClicks === undefined
+      ? wholeClicks(rad, turret)
+      : centringClicks(firedClicks, rad / clickRadians(turret));
+  const up = clicks(elevationRad, dialled?.elevationClicks);
+  const right = windRad === null ? 0 : clicks(windRad, dialled?.windClicks);
   if (![up, right].every(Number.isFinite)) return '';
   return windRad === null ? turretText(up, ...TURRET_SIDES.elevationClicks) : dialText(up, right);
 }
@@ -127,10 +146,11 @@ export const WEATHER_UNKNOWN = 'The weather of that day is not known.';
 
 /** What was fired, before its result is entered. */
 export function shotCard(
-  shot: UsedSolutionShotEvent,
+  fired: UsedSolutionShotEvent,
   settings: DocumentSettings,
-  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+  { rifle = fired.snapshot.rifle, ...now }: Partial<SetupNow> = {},
 ): ListCard {
+  const shot = withSight(fired, rifle);
   const former = formerSetupText(shot, { rifle, ...now }, settings);
   const click = formerClick(shot, rifle);
   const { id, snapshot, actualInitialDial: dial } = shot;

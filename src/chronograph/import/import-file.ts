@@ -15,6 +15,7 @@ import { misreadings } from '../left-out';
 import { GarminShotViewParseError } from '../shotview/parse-shotview';
 import { createPendingImport, type PendingPorts } from './pending-import';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
+import type { AirTexts } from './round-air';
 import { saidSpeedUnit } from './speed-unit';
 import type { WrittenSet } from './written-set';
 
@@ -35,6 +36,8 @@ export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
   fitProblem?: string;
   apparentG7Atmosphere?: ApparentG7Atmosphere;
   airOrigin?: AirOrigin;
+  /** What its owner has typed of the air since the last fit, whether or not it can be read. */
+  typedAir?: AirTexts;
   /** Its owner has said something of it, which the same file wouldn't bring back. */
   isTouched?: boolean;
 }
@@ -173,7 +176,7 @@ export function createChronographImport(ports: ImportPorts) {
 
       function fittedInAir(apparentG7Fit: ApparentG7FitResult | null) {
         const airOrigin = { isOfRounds: true, foundAt: nowIso() };
-        return { apparentG7Fit, apparentG7Atmosphere, airOrigin, isTouched: true };
+        return { apparentG7Fit, apparentG7Atmosphere, airOrigin, typedAir: undefined, isTouched: true };
       }
     },
 

@@ -7,6 +7,7 @@ import type { FromBox } from '../../records/rounds/boxes';
 import type { latestRun } from '../../shared/latest-run';
 import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { airWhileFired } from '../air-while-fired';
 import { placesLeftOut } from '../left-out';
 import { analysisOf, writtenAnalysis } from '../session-analysis';
@@ -18,6 +19,7 @@ import {
 } from './destinations';
 import type { ChronographImportDraft, ImportState } from './import-file';
 import type { ReadExport } from './read-export';
+import type { AirTexts } from './round-air';
 import { asSaid, isBegun, isWritten, keptSet, type WrittenSet, withSaid } from './written-set';
 
 export interface PendingPorts {
@@ -145,9 +147,14 @@ export function createPendingImport(
 
     chooseLoad: (targetLoadId: string) => say(() => ({ targetLoadId, fromBox: undefined })),
 
-    /** Null for one that nobody knows. */
-    sayTemperature: (temperatureC: number | null) =>
-      say(({ facts }) => ({ facts: { ...facts, temperatureC: temperatureC ?? undefined } })),
+    /** As it was typed. How warm it was belongs to the velocities, also where nothing is fitted. */
+    sayAir: (texts: AirTexts) =>
+      say(({ typedAir, facts }) => ({
+        typedAir: { ...typedAir, ...texts },
+        ...(texts.temperatureC !== undefined && {
+          facts: { ...facts, temperatureC: readTypedNumber(texts.temperatureC) ?? undefined },
+        }),
+      })),
 
     sayBox: (fromBox: FromBox) => say(() => ({ fromBox })),
 

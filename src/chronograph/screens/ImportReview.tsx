@@ -1,22 +1,22 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { conditionField } from '../../ballistics/condition-fields';
-import { useDocument, useSubject } from '../../core/core-context';
+import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
-import { plausible } from '../../records/plausible/plausible';
 import { ShotWithThisBarrel } from '../../records/screens/ShotWithThisBarrel';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
+import { FormBody, useForm } from '../../ui/form/Form';
+import { FormButton } from '../../ui/form/FormButton';
+import { FormFields } from '../../ui/form/FormFields';
 import { useFormPage } from '../../ui/form/FormPage';
-import { NumberField } from '../../ui/NumberField';
 import { Section } from '../../ui/Section';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
+import { airFields, airTexts } from '../import/round-air';
 import { isWritten } from '../import/written-set';
-import { WHY_TEMPERATURE } from '../written-velocities';
 import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
@@ -32,7 +32,7 @@ interface ImportReviewProps {
 
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
-  const { chooseLoad, correctWritten } = useSubject(createChronograph);
+  const { chooseLoad, correctWritten, sayAir } = useSubject(createChronograph);
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -46,46 +46,61 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
   useEffect(() => {
     if (draft.apparentG7Fit !== firstFit && g7.current) page?.scrollTo(g7.current);
   }, [page, draft.apparentG7Fit, firstFit]);
+  const { fittedAir, airToEnter, temperatureC } = review;
+  const known = fittedAir ? airTexts(airToEnter ?? fittedAir) : {};
+  const texts = { ...airTexts({ temperatureC: temperatureC ?? null }), ...known, ...draft.typedAir };
+  const form = useForm({
+    name: 'chronograph-review',
+    units: document.settings,
+    lines: airFields(draft),
+    texts,
+    known,
+    onEnter: (key, text) => sayAir({ [key]: text }),
+  });
   return (
-    <Section accent="orange" anchorRef={section} eyebrow="SOURCE + INTEGRITY REVIEW" title={draft.fileName}>
-      <StatusLines lines={review.fired} />
-      {isWritten(draft) && (
-        <Button label="CORRECT DATE OR VELOCITIES" onPress={correctWritten} variant="ghost" />
-      )}
-      <DropdownField
-        choices={review.destinations}
-        label="DESTINATION RIFLE + LOAD"
-        onChange={chooseLoad}
-        placeholder={
-          review.destinations.length > 0 ? 'Choose the exact rifle and load' : 'Create a rifle and load first'
-        }
-        value={draft.targetLoadId ?? ''}
-      />
-      <Text style={textStyles.smallMuted}>
-        DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
-        imported evidence.
-      </Text>
-      <StatusLines lines={review.destination} />
-      <ShotWithThisBarrel said={review.ofThisBarrel} />
-      <StatusLines lines={[...review.savedBefore, ...review.source]} />
-      <Stats>
-        {review.figures.map((figure) => (
-          <Stat key={figure.label} {...figure} />
-        ))}
-      </Stats>
-      <StatusLines lines={review.velocities} />
-      <CountedRounds rounds={review.rounds} />
-      <StatusLines lines={review.lines} />
-      {review.fittedAir && (
-        <View ref={g7} style={styles.card}>
-          <StatusLines lines={review.apparentG7} />
-          <RoundAir air={review.airToEnter ?? review.fittedAir} isDue={review.airToEnter !== null} />
-        </View>
-      )}
-      <Decision draft={draft} {...review} />
-      {review.garmin && <GarminRounds {...review.garmin} />}
-      {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
-    </Section>
+    <FormBody form={form}>
+      <Section accent="orange" anchorRef={section} eyebrow="SOURCE + INTEGRITY REVIEW" title={draft.fileName}>
+        <StatusLines lines={review.fired} />
+        {isWritten(draft) && (
+          <Button label="CORRECT DATE OR VELOCITIES" onPress={correctWritten} variant="ghost" />
+        )}
+        <DropdownField
+          choices={review.destinations}
+          label="DESTINATION RIFLE + LOAD"
+          onChange={chooseLoad}
+          placeholder={
+            review.destinations.length > 0
+              ? 'Choose the exact rifle and load'
+              : 'Create a rifle and load first'
+          }
+          value={draft.targetLoadId ?? ''}
+        />
+        <Text style={textStyles.smallMuted}>
+          DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or
+          apply imported evidence.
+        </Text>
+        <StatusLines lines={review.destination} />
+        <ShotWithThisBarrel said={review.ofThisBarrel} />
+        <StatusLines lines={[...review.savedBefore, ...review.source]} />
+        <Stats>
+          {review.figures.map((figure) => (
+            <Stat key={figure.label} {...figure} />
+          ))}
+        </Stats>
+        <StatusLines lines={review.velocities} />
+        <CountedRounds rounds={review.rounds} />
+        <StatusLines lines={review.lines} />
+        {fittedAir && (
+          <View ref={g7} style={styles.card}>
+            <StatusLines lines={review.apparentG7} />
+            <RoundAir isDue={airToEnter !== null} texts={texts} />
+          </View>
+        )}
+        <Decision draft={draft} {...review} />
+        {review.garmin && <GarminRounds {...review.garmin} />}
+        {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
+      </Section>
+    </FormBody>
   );
 }
 
@@ -111,26 +126,16 @@ interface DecisionProps
 }
 
 function Decision({ draft, boxes, ofBox, temperatureC, canSave, offersMean, offersG7 }: DecisionProps) {
-  const { saveChronographImport, confirmApply, sayBox, sayTemperature, discardImport } =
-    useSubject(createChronograph);
-  const settings = useDocument((document) => document.settings);
+  const { saveChronographImport, confirmApply, sayBox, discardImport } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
       {boxes && <BoxField fromBox={draft.fromBox} onChange={sayBox} question={boxes} />}
       <StatusLines lines={ofBox} />
-      {temperatureC !== undefined && (
-        <NumberField
-          {...conditionField('temperatureC', settings)}
-          {...plausible('temperatureC')}
-          hint={WHY_TEMPERATURE}
-          onChangeValue={sayTemperature}
-          value={temperatureC}
-        />
-      )}
+      {temperatureC !== undefined && <FormFields lines={airFields(draft)} />}
       <RunsOfImport canSave={canSave} draft={draft} />
-      <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
+      <FormButton disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (
-        <Button
+        <FormButton
           disabled={!canSave}
           label="APPLY MEAN V0 TO THIS LOAD"
           onPress={() => confirmApply('apply_mean_velocity')}
@@ -138,7 +143,7 @@ function Decision({ draft, boxes, ofBox, temperatureC, canSave, offersMean, offe
         />
       )}
       {offersG7 && (
-        <Button
+        <FormButton
           disabled={!canSave}
           label="APPLY G7 TO THIS LOAD"
           onPress={() => confirmApply('apply_apparent_g7')}

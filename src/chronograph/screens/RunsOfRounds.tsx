@@ -4,6 +4,7 @@ import { useDocument, useShown, useSubject } from '../../core/core-context';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
+import { FormButton } from '../../ui/form/FormButton';
 import { textStyles } from '../../ui/styles/text';
 import { asSession, createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
@@ -30,7 +31,7 @@ export function RunsOfImport({ draft, canSave }: { draft: ChronographImportDraft
           ? 'First choose above which rifle and load the file is saved with: that load stays as it is.'
           : 'The load that is chosen above stays as it is.'}
       </Text>
-      <RunButtons disabled={!canSave} onChoose={shareImportOut} runs={runs} />
+      <RunButtons as={FormButton} disabled={!canSave} onChoose={shareImportOut} runs={runs} />
     </>
   );
 }
@@ -41,15 +42,17 @@ function useRunsFor(session: ChronographSession | undefined): readonly WaitingRu
 }
 
 interface RunButtonsProps {
+  /** Those of an import take what stands in its fields along. */
+  as?: typeof Button;
   runs: readonly WaitingRun[];
   disabled?: boolean;
   onChoose: (run: WaitingRun) => void;
 }
 
-const RunButtons = ({ runs, disabled, onChoose }: RunButtonsProps) => (
+const RunButtons = ({ runs, disabled, onChoose, as: Each = Button }: RunButtonsProps) => (
   <FewAtFirst few={2} items={runs}>
     {(run) => (
-      <Button
+      <Each
         disabled={disabled}
         key={run.id}
         label={`SHARE THE ROUNDS OUT IN ${run.name.toUpperCase()}`}

@@ -105,6 +105,37 @@ test('how warm it was when rounds were fired is kept with them, also where nothi
   expect(core.documents.latest().chronographSessions[0]).toMatchObject({ facts: { temperatureC: 12 } });
 });
 
+test.each([
+  ['labradar-series.zip', LABRADAR],
+  ['shotview-session.csv', 'IMPORT GARMIN CSV'],
+])(
+  'no session of %s is saved or applied while what was typed of its air can’t be read',
+  async (...picked) => {
+    const { core, pick, shown } = openTab();
+    await pick(...picked);
+    type(/^Temperature/, 'ca 5 degrees');
+    press('APPLY MEAN V0 TO THIS LOAD');
+    press('SAVE SESSION — RECORD ONLY');
+    expect(shown).toEqual([]);
+    expect(core.documents.latest().chronographSessions).toEqual([]);
+    screen.getByText('Temperature must be a number in °C.');
+    type(/^Temperature/, '5');
+    press('SAVE SESSION — RECORD ONLY');
+    expect(core.documents.latest().chronographSessions).toMatchObject([{ facts: { temperatureC: 5 } }]);
+  },
+);
+
+test('air that was entered after the fit leaves with the import only when its owner says so', async () => {
+  const { core, pick, answer, shown } = openTab();
+  await pick('labradar-series.zip', LABRADAR);
+  type(/^Pressure/, '950');
+  press('SAVE SESSION — RECORD ONLY');
+  expect(shown.at(-1)?.message).toMatch(/^The G7 isn’t fitted yet with the pressure that you entered/);
+  expect(core.documents.latest().chronographSessions).toEqual([]);
+  answer('LEAVE IT OUT');
+  expect(core.documents.latest().chronographSessions).toHaveLength(1);
+});
+
 test('the report shows its tables and graphs, and long traces by the page', async () => {
   const { pick } = openTab();
   await pick('labradar-series.zip', LABRADAR);

@@ -201,13 +201,13 @@ test('what reads as no value is marked, stays as it was typed, and is never stor
   const { editor, type, saved, content, first } = await openRun();
   const shotAt = ofRun(RUN_DETAILS.measured[1]);
   const distance = ofRun(RUN_DETAILS.measured[2]);
-  type(shotAt, 'last Tuesday');
+  type(shotAt, 'last outing');
   type(distance, '12.');
   type(ofRun(first.groupSize), '-3');
   expect(shownIn(content(), distance)).toEqual(['12.', undefined]);
   await editor.save();
   expect(saved()).toMatchObject({ shotAt: null, distanceM: 12, results: [{ groupSizeMm: null }, {}] });
-  expect(shownIn(content(), shotAt)).toEqual(['last Tuesday', expect.stringContaining('2026-08-21')]);
+  expect(shownIn(content(), shotAt)).toEqual(['last outing', expect.stringContaining('2026-08-21')]);
   expect(shownIn(content(), distance)).toEqual(['12', undefined]);
   const left = () => editor.getState().left.map(({ name }) => name);
   expect(left()).toEqual(['Date shot', 'Point 1, Group size (mm)']);

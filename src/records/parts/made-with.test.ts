@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { dependenciesFor } from '../../cabinet/dependencies';
 import { workspace } from '../../cabinet/testing/workspace';
 import type { LocalData } from '../../document/local-data';
-import { dependenciesFor } from '../dependencies';
 import { withPartCalled } from './renamed-part';
 
 const TIME = '2031-03-01T09:00:00.000Z';

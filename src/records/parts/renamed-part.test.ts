@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { countDependencies } from '../../cabinet/dependencies';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
@@ -14,7 +15,6 @@ import { lowerOfOthers, withMaximumOfBook } from '../charges/published/entered-m
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
 import { notesDoubt } from '../charges/words';
-import { countDependencies } from '../dependencies';
 import { componentSaving } from '../forms/component-form';
 import { loadSaving } from '../forms/load-saving';
 import { rifleSaving } from '../forms/rifle-saving';

@@ -3,11 +3,13 @@ import type { DoubtAnswer, FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { G7_OF_G1 } from './plausible-load';
 
-/** "0.410 G1", as a box prints it. */
-const WITH_MODEL = /^(.*\d)\s*\bG\s?([17])$/i;
+/** "0.410 G1", "G1 0.410" or "G1 BC: .410", as boxes print it. */
+const WITH_MODEL = /^(?:G\s?([17])\s+(\S*\d)|(.*\d)\s*G\s?([17]))$/i;
+const AROUND_MODEL = /\bB\.?C\b\.?|[():=]/gi;
 
 function withModel(typed: string): { value: number; isG1: boolean } | undefined {
-  const [, number = '', model] = WITH_MODEL.exec(typed.trim()) ?? [];
+  const [, before, behind, number = behind ?? '', model = before] =
+    WITH_MODEL.exec(typed.replace(AROUND_MODEL, ' ').trim()) ?? [];
   const value = readTypedNumber(number);
   return value ? { value, isG1: model === '1' } : undefined;
 }

@@ -176,8 +176,9 @@ export const PLAUSIBLE = {
   windSpeedKmh: {
     unit: 'km/h',
     from: 0,
-    to: 80,
-    beyond: ['less than no wind', 'more wind than anybody shoots in'],
+    // Whoever thinks in km/h types 15 or 20 for an ordinary wind, also where the field is in m/s.
+    to: 50,
+    beyond: ['less than no wind', 'more wind than almost anybody shoots in'],
     meant: [times('Is the minus a slip?', -1)],
   },
   shotAngleDeg: {

@@ -11,6 +11,7 @@ import { knownCharge } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, loadNotice, withCompared } from '../charges/load-notices';
 import { powderQuestion } from '../charges/names/powder-question';
 import type { WordsNotice } from '../charges/words';
+import { barrelOf } from '../rifle/barrel';
 import { memoryDocuments } from '../testing/memory-documents';
 import { velocityGap } from '../velocity/measured-velocity';
 import { openVelocity } from '../velocity/open-velocity';
@@ -324,8 +325,45 @@ describe('on the way out and in', () => {
       const { badge } = muzzleVelocityProvenance(copy.loads[0]!, copy, copy.rifles[0], undefined);
       return [velocityGap(copy.loads[0]!, copy, copy.rifles[0]), badge];
     };
-    expect(toldOf(measured)).toEqual(['never measured', 'USER ENTERED · EDITABLE']);
+    const bySender = expect.objectContaining({ by: 'its sender', fps: 2690 });
+    expect(toldOf(measured)).toEqual([bySender, 'USER ENTERED · EDITABLE']);
     expect(toldOf(kept)).toEqual([undefined, 'SETTLED BY ITS SENDER']);
+  });
+
+  test('the copy of a load says that its velocity was measured with another barrel, until somebody has said that it holds', () => {
+    const sender = senderDocuments().latest();
+    const fps = 2720.7;
+    const session = {
+      id: 's',
+      loadId: sender.loads[0]!.id,
+      meanFps: fps,
+      createdAt: '2026-04-01T08:00:00.000Z',
+    };
+    const formerBarrels = [
+      { ...barrelOf(sender.rifles[0]!), barrelLengthMm: 600, until: '2026-05-01T08:00:00.000Z' },
+    ];
+    let document = {
+      ...sender,
+      rifles: [{ ...sender.rifles[0]!, formerBarrels, barrelLengthMm: 700 }],
+      loads: [{ ...sender.loads[0]!, muzzleVelocityFps: fps, velocityOfShots: { fps, sessionId: 's' } }],
+      chronographSessions: [session],
+    } as unknown as LocalData;
+    const open = () => openVelocity(document.loads[0]!, document);
+    const send = () => {
+      const file = JSON.stringify(personalProfileExport(document));
+      document = personalProfileCopy(file).addTo(memoryDocuments().latest());
+    };
+    for (const _ of ['friend', 'friend of that one']) {
+      send();
+      expect(open()).toMatchObject({
+        text: 'This load’s 2720.7\u00a0fps was measured with another barrel, says its sender.',
+        aloud: { doubt: 'former barrel' },
+      });
+    }
+    document = withConfirmed(open()!.answers)(document);
+    expect(open()).toBeNull();
+    send();
+    expect(open()).toBeNull();
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {

@@ -15,9 +15,11 @@ import type {
   EquipmentSettingRecord,
   LoadProfile,
   RifleProfile,
+  VelocityOfShots,
 } from '../record-types';
 import { notedOfOthers } from '../rounds/noted-lines';
 import { velocityGap } from '../velocity/measured-velocity';
+import { openVelocity } from '../velocity/open-velocity';
 import { withCalibrated } from './profile-notices';
 import { NOTHING_TOLD, type ToldOfProfile, type ZeroOfFile } from './told-of-profile';
 
@@ -45,22 +47,31 @@ export interface PersonalProfileExport {
   missAtZero?: string;
 }
 
+/** That a load's velocity was measured, with what its owner is asked about that; undefined for one that was only typed. */
+function velocityTold(document: LocalData, load: LoadProfile): VelocityOfShots | undefined {
+  const { rifleId, muzzleVelocityFps: fps } = load;
+  const gap = velocityGap(
+    load,
+    document,
+    document.rifles.find(({ id }) => id === rifleId),
+  );
+  if (gap === 'never measured') return undefined;
+  const isOther = typeof gap === 'object';
+  if (gap && openVelocity(load, document)) return { fps, unsettled: isOther ? gap.fps : gap };
+  // Whoever has typed another one since knew what was measured.
+  return isOther ? undefined : { fps };
+}
+
 /**
- * With whether anything speaks against its velocity, and how warm it was when that was measured: the stored temperature may be that of a former velocity, or stand with
+ * With what speaks against its velocity, and how warm it was when that was measured: the stored temperature may be that of a former velocity, or stand with
  * the session. The shots themselves stay here.
  */
 function withVelocityTold(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
   const { velocityAtC } = { ...NOTHING_TOLD, ...told };
   const measuredAtC = velocityAtC(document, load) ?? null;
-  const { rifleId, muzzleVelocityFps: fps } = load;
-  const isOpen = velocityGap(
-    load,
-    document,
-    document.rifles.find(({ id }) => id === rifleId),
-  );
   return {
     ...load,
-    velocityOfShots: isOpen ? undefined : { fps },
+    velocityOfShots: velocityTold(document, load),
     ...(measuredAtC !== null && { muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined }),
   };
 }

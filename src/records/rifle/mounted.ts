@@ -86,16 +86,22 @@ const isKept = (rifle: RifleProfile): boolean => lifecycleOf(rifle).state !== 't
 export const ownScopeOf = (rifle: RifleProfile): string | undefined =>
   isKept(rifle) ? rifle.ownScope : scopePartOf({ ...rifle, ownScope: undefined });
 
-/** Whether another rifle has that very scope, or had it. */
-export function isScopeShared(rifles: readonly RifleProfile[], rifle: RifleProfile): boolean {
+/** The other rifles that have that very scope, or had it. */
+export function riflesWithScopeOf(
+  rifles: readonly RifleProfile[],
+  rifle: WithScope & Pick<RifleProfile, 'id'>,
+): readonly RifleProfile[] {
   const scope = scopePartOf(rifle);
-  return rifles.some(
+  return rifles.filter(
     (other) =>
       other.id !== rifle.id &&
       isKept(other) &&
       scopesOn(other).some(({ componentId }) => componentId === scope),
   );
 }
+
+export const isScopeShared = (rifles: readonly RifleProfile[], rifle: RifleProfile): boolean =>
+  riflesWithScopeOf(rifles, rifle).length > 0;
 
 /** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
 export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {

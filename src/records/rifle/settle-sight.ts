@@ -8,7 +8,14 @@ import { rifleLengthText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { FormerMounted, RifleProfile } from '../record-types';
 import { enteredTime, withUnnamedBarrel } from './barrel';
-import { isOtherMount, isOtherScope, isTakenOff, neverChanged } from './mounted';
+import {
+  isOtherMount,
+  isOtherScope,
+  isTakenOff,
+  neverChanged,
+  riflesWithScopeOf,
+  scopePartOf,
+} from './mounted';
 import { saidOfRifle } from './rifle-change';
 import { clickText } from './scope-click';
 import { isSameClick, isSameHeight, isSameSight, type Sight, sightOf, wrongSightsOf } from './sight';
@@ -39,13 +46,18 @@ export function settleSight(
   }
   const isNew = () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined }));
   if (isSameSight(stored, typed)) {
+    const [other] = riflesWithScopeOf(rifles, { ...typed, ownScope: stored.ownScope });
+    const alsoThere = other
+      ? ` By its record, ${other.name} has it, too: if it was always on this rifle, each of them has its own.`
+      : '';
     const question = {
       title: 'Is this a new scope?',
-      message: `“${typed.scope}” is the first scope that you name here. If it is new on this rifle, what was shot at the zero counts no longer.`,
+      message: `“${typed.scope}” is the first scope that you name here. If it is new on this rifle, what was shot at the zero counts no longer.${alsoThere}`,
     };
     askWhich(dialogs, question, {
       'IT IS A NEW ONE': isNew,
-      'IT WAS ALWAYS ON': () => save((document) => document),
+      'IT WAS ALWAYS ON': () =>
+        save(other ? saidOfRifle(typed.id, { ownScope: scopePartOf(typed) }) : (document) => document),
     });
     return;
   }

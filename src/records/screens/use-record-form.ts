@@ -123,6 +123,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   function choose(select: Select<Form>, named: readonly string[], isWhole = false) {
     const { form: entries } = draft;
+    // What is chosen may settle what a save has asked: its owner hasn't seen yet what came with it.
+    form.guide.enter();
     if (!isWhole || !isStored || isMeant(draft, saving)) {
       takePublished(entries, select, named);
       return;

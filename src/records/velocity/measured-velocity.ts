@@ -46,7 +46,7 @@ const sessionsOf = ({ id }: Pick<LoadProfile, 'id'>, sessions: Sessions) =>
 
 /** What was measured of a load that says another velocity. */
 export interface OtherMean extends VelocityOfShots {
-  by: 'load development' | `your session ${string}`;
+  by: 'load development' | 'its sender' | `your session ${string}`;
 }
 
 /**
@@ -113,6 +113,18 @@ export function takenFromDevelopment(
 const isMeasuredByRecord = (load: MeasuredLoad): boolean =>
   (isSettledBySender(load) || temperatureOfVelocity(load) !== null) && !roundOfVelocity(load);
 
+/** As its sender’s chronograph says it: none of those sessions came along. */
+function openAtSender(load: MeasuredLoad): Change | undefined {
+  const gap = takenVelocityOf(load)?.unsettled;
+  if (typeof gap !== 'string') return undefined;
+  return {
+    gap: gap as VelocityGap,
+    of: 'shots',
+    badge: `${gap.toUpperCase()} · BY ITS SENDER`,
+    detail: 'Measure it with your own rifle and rounds.',
+  };
+}
+
 /** The rounds that gave a load its velocity may since have gone to the one that they were shot with. */
 function isOfOtherLoad(load: MeasuredLoad, sessions: Sessions): boolean {
   const taken = takenVelocityOf(load)?.sessionId;
@@ -131,7 +143,7 @@ function openInSessions(
   if (said.length === 0) {
     if (isOfOtherLoad(load, sessions)) return OF_OTHER_LOAD;
     if (!isEnteredSince) return ENTERED_BEFORE;
-    return isMeasuredByRecord(load) ? undefined : NEVER_MEASURED;
+    return openAtSender(load) ?? (isMeasuredByRecord(load) ? undefined : NEVER_MEASURED);
   }
   const open = nearest(said, load, rifle)?.change;
   if (open?.of !== 'barrel') return open;
@@ -173,7 +185,8 @@ export function otherMean(
     (sayingVelocity(load, sessions).length === 0
       ? lastMeasured(load, sessions, (session) => mayBeMeanOf(load, session, rifle))
       : undefined);
-  if (!last || saysVelocity(last, load)) return undefined;
+  if (!last) return meanOfSender(load);
+  if (saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
   const isTakenBack = wasTakenBack(last);
   return {
@@ -185,6 +198,13 @@ export function otherMean(
     isTakenBack,
     openWhy: changeSince(last, load, rifle)?.detail ?? '',
   };
+}
+
+function meanOfSender(load: MeasuredLoad): LastMean | undefined {
+  const fps = takenVelocityOf(load)?.unsettled;
+  return typeof fps === 'number'
+    ? { by: 'its sender', fps, isOverruled: false, isTakenBack: false, openWhy: '' }
+    : undefined;
 }
 
 /** "your session of 30 December", and what it measured. */

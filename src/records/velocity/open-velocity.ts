@@ -18,8 +18,9 @@ import {
   entriesOfMeasured,
   type RetoldVelocity,
   retoldText,
+  takenVelocityOf,
 } from './retold-velocities';
-import { UNKNOWN_BARREL } from './session-beside-load';
+import { ANOTHER_BARREL, UNKNOWN_BARREL } from './session-beside-load';
 import { tooFastText } from './too-fast';
 import { roundOfVelocity } from './velocity-time';
 
@@ -230,18 +231,20 @@ function ofOtherShots(judged: Judged): OpenVelocity | null {
   const open = openOf(load, chronographSessions, rifle, measured);
   if (open?.of !== 'shots' || isKept(open, load, rifle, confirmedChanges)) return null;
   const own = ofThisBarrel(judged);
+  const isOfSender = takenVelocityOf(load)?.unsettled === open.gap;
+  const isOfBarrel = [ANOTHER_BARREL, UNKNOWN_BARREL].includes(open.gap);
   const text = [
-    `This load’s ${velocity} was ${open.gap}: none of its own shots say so.`,
+    `This load’s ${velocity} was ${open.gap}${isOfSender ? ', says its sender' : ': none of its own shots say so'}.`,
     own && `${capitalized(own.by)} measured ${own.told}.`,
   ]
     .filter(Boolean)
     .join(' ');
   return {
     text,
-    aloud: { doubt: 'other rounds' },
+    aloud: { doubt: isOfBarrel ? 'former barrel' : 'other rounds' },
     question: {
       title: `Is ${velocity} right for this load?`,
-      message: `${text} Only shots of its own rounds tell how fast it is. With a wrong velocity, ${WRONG}`,
+      message: `${text} Only shots of ${isOfSender ? 'your own rifle and rounds' : 'its own rounds'} tell how fast it is. With a wrong velocity, ${WRONG}`,
     },
     other: own ? enter(load.id, own, own.told) : enterAnother(load.id),
     keep: `YES, KEEP ${velocity}`,

@@ -15,7 +15,7 @@ export const takenVelocityOf = ({
 /** Whoever gets a load in a file gets none of the shots that measured it, only the word that nothing speaks against it. */
 export const isSettledBySender = (load: Parameters<typeof takenVelocityOf>[0]): boolean => {
   const taken = takenVelocityOf(load);
-  return !!taken && !taken.analysisId && !taken.sessionId;
+  return !!taken && !taken.analysisId && !taken.sessionId && taken.unsettled === undefined;
 };
 
 /** What takes a measured velocity over into a load's form, with where it comes from. */

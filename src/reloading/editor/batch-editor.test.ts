@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
 import type { LocalData } from '../../document/local-data';
+import { APP_NOTES } from '../../records/app-notes';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { comparedAtLoad, withCompared } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -81,6 +82,24 @@ test.each([
   for (const input of [entryValueInput(field, FIRST), reviewValueInputs(field, FIRST).value]) {
     expect(createSeenTexts().entered(seenAsStored(input), input.key, typed)).toBe(number);
   }
+});
+
+test('a day after rounds of the batch were shot is asked about, unless that shot was never fired', () => {
+  const { editor, documents, stored } = open();
+  const day = headerInput(ENTRY_HEADER, 'loadedAt');
+  const snapshot = { fromBox: { id: stored().id, name: 'Lot 1' } };
+  const shotEvents = [{ id: 'shot', usedAt: '2025-06-13T10:00:00.000Z', snapshot }];
+  const record = (dopeObservations: object[]) => {
+    const document = documents.latest();
+    const calibration = { ...document.calibration, shotEvents, dopeObservations };
+    documents.adopt({ ...document, calibration } as unknown as LocalData);
+  };
+  editor.type(day, '2025-06-20');
+  expect(editor.judge(day)).toBeUndefined();
+  record([]);
+  expect(editor.judge(day)?.message).toMatch(/shot on 13 June 2025, before that day/);
+  record([{ shotEventId: 'shot', notes: APP_NOTES.mistake }]);
+  expect(editor.judge(day)).toBeUndefined();
 });
 
 test('what is typed stays as it is typed, counts at once and is stored when saved', async () => {

@@ -1,3 +1,4 @@
+import type { LocalData } from '../../document/local-data';
 import { knownGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
@@ -12,6 +13,7 @@ import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../
 import { isFilled, type ReloadCell } from '../batch/cell';
 import { UNDATED, withLoadedAt } from '../batch/create-batch';
 import type { LoadedWith } from '../batch/loaded-with';
+import { shotBeforeDoubt } from '../batch/shot-before';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
@@ -23,6 +25,8 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   besideLoad?(value: Value, known: KnownCharge, batch: ReloadRecordBatch): Doubt | undefined;
   /** What there is to ask of the value beside the one that the record has. */
   besideStored?(value: Value, stored: ReloadRecordBatch, batch: ReloadRecordBatch): Doubt | undefined;
+  /** The same beside what else the record tells of the batch. */
+  besideRecord?(value: Value, batch: ReloadRecordBatch, document: LocalData): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
   /** Anything may be written there, also a charge: what the rounds count as is told beside that. */
@@ -59,6 +63,7 @@ export const dateInput = (label: string, blank = ''): BatchInput<string> => ({
   label,
   load: ({ loadedAt }) => (loadedAt === UNDATED ? '' : loadedAt),
   enter: (batch, typed) => withLoadedAt(batch, AS_DATE.read(typed) || blank),
+  besideRecord: (loadedAt, { id }, document) => shotBeforeDoubt(loadedAt, id, document),
 });
 
 /** Strict, as the worksheets are: "41 5" and "4e1" are no charges. An empty text is sound. */

@@ -181,7 +181,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const document = latest();
     const grains = grainsIn(input);
     const stored = isBegun ? null : storedBatch();
-    const asked = stored && input.besideStored?.(input.read(text), stored, batch);
+    const asked =
+      (stored && input.besideStored?.(input.read(text), stored, batch)) ??
+      input.besideRecord?.(input.read(text), batch, document);
     if (asked) return asked;
     const isLeftOut = isBegun && input.key === 'powderChargeGrains' && text.trim() === '';
     if (isLeftOut && greatestCharge(withoutSome(batch)) === null) return leftOutDoubt(knownIn(document));

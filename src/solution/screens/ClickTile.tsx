@@ -91,10 +91,7 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
         </Text>
       )}
       {isToDial && levelWindText(miss) !== '' && (
-        <Text style={[styles.resultsText, color]}>
-          where the wind follows the slope{'\n'}
-          {levelWindText(miss)}
-        </Text>
+        <Text style={[styles.resultsText, color]}>{levelWindText(miss)}</Text>
       )}
       {isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as usual then</Text>}
       {isOpen && <Text style={[styles.resultsText, color]}>unless zeroed since</Text>}

@@ -1,6 +1,6 @@
 import { type Ref, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { CLOCK_FACE, conditionField } from '../../ballistics/condition-fields';
+import { CLOCK_FACE, conditionField, readClockHour } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import { useSubject } from '../../core/core-context';
@@ -10,7 +10,7 @@ import { numberOrNull } from '../../shared/stored-values';
 import type { Focusable } from '../../ui/Field';
 import type { Doubt } from '../../ui/form/fields';
 import { SidedNumberField } from '../../ui/form/SidedNumberField';
-import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
+import { readPlainNumber, readTypedCount, type readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { conditionDoubt, type KnownConditions } from '../condition-doubts';
@@ -36,17 +36,23 @@ export interface ConditionsProps extends KnownConditions {
   unreadable: UnreadableConditions;
 }
 
-/** On the clock's face, "10:30" is halfway between 10 and 11. */
-function readClockHour(typed: string): number | null {
-  const [, hour, minute] = /^(\d{1,2})[:h]([0-5]\d)$/.exec(typed.trim()) ?? [];
-  return hour ? Number(hour) + Number(minute) / 60 : readTypedNumber(typed);
+function readerOf(
+  condition: Condition,
+  { pressureUnit }: DocumentSettings,
+): typeof readTypedNumber | undefined {
+  switch (condition) {
+    // 1.2 yards in place of 1,200 would give hundreds of clicks.
+    case 'targetDistanceM':
+      return readPlainNumber;
+    case 'windFromClock':
+      return readClockHour;
+    // Weather pages write "1,013 hPa" or "1.013". Inches of mercury have three decimals, too.
+    case 'pressureHpa':
+      return pressureUnit === 'hpa' ? readTypedCount : undefined;
+    default:
+      return undefined;
+  }
 }
-
-const READERS: Partial<Record<Condition, typeof readTypedNumber>> = {
-  // 1.2 yards in place of 1,200 would give hundreds of clicks.
-  targetDistanceM: readPlainNumber,
-  windFromClock: readClockHour,
-};
 
 interface ConditionFieldsProps extends ConditionsProps {
   conditions: readonly Condition[];
@@ -141,7 +147,7 @@ function ConditionField({
   return sides ? (
     <SidedNumberField {...entry} {...pressed} sides={sides} />
   ) : (
-    <NumberField {...entry} read={READERS[condition]} />
+    <NumberField {...entry} read={readerOf(condition, settings)} />
   );
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { shotAngleText } from '../../ballistics/condition-fields';
+import { hourSaid, shotAngleText } from '../../ballistics/condition-fields';
 import type { Condition } from '../../ballistics/firing-solution-inputs';
 import { distanceText, temperatureText, windText } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -72,7 +72,7 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
   return [
     distanceText(environment.targetDistanceM, settings),
     temperatureText(environment.temperatureC, settings),
-    `${windText(environment.windSpeedKmh, settings)} from ${environment.windFromClock} o'clock`,
+    `${windText(environment.windSpeedKmh, settings)} from ${hourSaid(environment.windFromClock)} o'clock`,
     environment.shotAngleDeg ? shotAngleText(environment.shotAngleDeg) : [],
   ]
     .flat()

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { hourSaid } from '../../ballistics/condition-fields';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import { zeroedInAir } from '../../ballistics/zero-air';
 import { useDocument } from '../../core/core-context';
@@ -104,8 +105,8 @@ function Figures({ solution, settings }: SolutionProps) {
       <Text style={textStyles.smallMutedOnDark}>
         Calculated {localTimeText(solution.calculatedAt)} ·{' '}
         {distanceFirst(`${solution.distanceM} m`, solution.distanceM, settings)} ·{' '}
-        {windFirst(storedText(windSpeedKmh, 'km/h'), windSpeedKmh, settings)} wind from {windFromClock}{' '}
-        o'clock
+        {windFirst(storedText(windSpeedKmh, 'km/h'), windSpeedKmh, settings)} wind from{' '}
+        {hourSaid(windFromClock)} o'clock
       </Text>
       <Stats>
         <Stat

@@ -137,7 +137,7 @@ test('whoever chose yards reads them first, and the hold without opening anythin
   type('Target distance', '700');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('700 YD FIRING SOLUTION (640 m)');
-  screen.getByText(/^Or hold [\d.]+.MOA \([\d.]+.MIL\).up/);
+  screen.getByText(/^Or leave both turrets at zero, and hold [\d.]+.MOA \([\d.]+.MIL\).up/);
 });
 
 test('the details say which way, also where the bullet is still above the line of sight', async () => {
@@ -181,8 +181,8 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   }
   fireEvent.click(screen.getByRole('switch', { name: 'Coriolis' }));
   await press('CALCULATE + ANNOUNCE');
-  screen.getByText(/^where the wind follows the slope\s\d+.UP in level wind$/);
-  const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP\D+(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
+  screen.getByText(/^\d+.UP in level wind, as across a valley$/);
+  const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
   expect(Number(onSlope)).toBe(core.documents.latest().lastSolution?.elevationClicks);
   expect(Number(onSlope)).toBeGreaterThan(Number(level));
   screen.getByText(/^\d.LEFT for spin drift included$/);
@@ -192,7 +192,7 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   const [, holdMoa] = /([\d.]+)\sMOA.*left/.exec(told('WIND HOLD')) ?? [];
   expect(Math.round(Number(holdMoa) / exampleRifle.clickValue)).toBe(Number(clicksLeft));
   expect(said[0]).toMatch(
-    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .*: \d clicks left, spin drift included\.$/,
+    /^780 metres, 35 degrees down\. .* clicks up\. In level wind, as across a valley, \d+ clicks up\. .*: \d clicks left, spin drift included\.$/,
   );
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
@@ -202,7 +202,7 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   expect(screen.queryByText(/which nobody has entered/)).toBeNull();
   // They belong to these clicks, old or not.
   screen.getByText('PREVIOUS — RECALCULATE');
-  screen.getByText(/^where the wind follows the slope\s\d+.UP in level wind$/);
+  screen.getByText(/^\d+.UP in level wind, as across a valley$/);
 });
 
 test('clicks name what has changed beneath them until others were looked at or heard', async () => {
@@ -519,6 +519,13 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '300');
   type('Wind from clock', '10:30');
   expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
+  type('Wind from clock', '12:30');
+  expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('12.5');
+  expect(core.documents.latest().environment.windFromClock).toBe(0.5);
+  for (const typed of ['1,013', '1.013']) {
+    type('Pressure', typed);
+    expect(core.documents.latest().environment.pressureHpa).toBe(1013);
+  }
   for (const [typed, fault] of [
     ['NW', '“NW” can’t be read as an hour.'],
     ['315°', '“315°” can’t be read as an hour.'],
@@ -1378,7 +1385,7 @@ test('where a group has shown other clicks, those are the ones to dial, seen and
   expect(said[0]).toContain(
     `Elevation adjustment: ${fired} clicks up. By your results, dial ${needed} clicks up, unless zeroed since.`,
   );
-  screen.getByText(/^Or, by your results, hold \d+(\.\d+)?.MOA up/);
+  screen.getByText(/^Or leave both turrets at zero and, by your results, hold \d+(\.\d+)?.MOA up/);
   button(new RegExp(`^I USED ${fired}.UP`));
   await press(new RegExp(`^I USED ${needed}.UP`));
   expect(core.documents.latest().calibration.shotEvents.at(-1)?.actualInitialDial.elevationClicks).toBe(

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
-import { shotAngleText } from '../../ballistics/condition-fields';
+import { hourSaid, shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isZeroAirOther, zeroedInAir } from '../../ballistics/zero-air';
@@ -307,7 +307,7 @@ function conditionsUsed({ inputs }: BallisticSolution, settings: DocumentSetting
   return [
     temperatureText(temperatureC, settings),
     pressureText(pressureHpa, settings),
-    `Wind ${windText(windSpeedKmh, settings)} from ${windFromClock} o'clock`,
+    `Wind ${windText(windSpeedKmh, settings)} from ${hourSaid(windFromClock)} o'clock`,
     zeroAir && isZeroAirOther({ inputs })
       ? `Zeroed in ${temperatureText(zeroAir.temperatureC, settings)}, ${pressureText(zeroAir.stationPressureHpa, settings)}`
       : [],
@@ -339,10 +339,12 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const sent = misses.find(({ resultsOf }) => resultsOf);
   return (
     <>
-      {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
+      {hold !== '' && byResults === null && (
+        <Text style={styles.reticleHold}>Or leave both turrets at zero, and hold {hold}</Text>
+      )}
       {byResults && (
         <Text style={styles.reticleHold}>
-          Or, by {resultsText(sent)}, hold {byResults}
+          Or leave both turrets at zero and, by {resultsText(sent)}, hold {byResults}
         </Text>
       )}
       {(hold !== '' || byResults) && (

@@ -20,7 +20,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import { correctionsOf } from '../beside-clicks';
+import { besideResults, correctionsOf } from '../beside-clicks';
 import {
   DIAL_FIELDS,
   type DialTexts,
@@ -72,10 +72,11 @@ function DialEntry({ solution: calculated, canBeUsed, reasons }: UsedSolutionPro
   const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
   const { dial: typedDial, shotOn } = useCard();
   const isOfToday = shotOn === undefined;
-  const corrections = useDocument((document) => (isOfToday ? correctionsOf(document, solution) : NONE));
+  const allCorrections = useDocument((document) => (isOfToday ? correctionsOf(document, solution) : NONE));
+  const misses = useDocument((document) => (isOfToday ? learnedMisses(document, solution) : NONE));
+  const { told: corrections } = besideResults(allCorrections, misses);
   const untyped = isOfToday ? untypedDial(solution, corrections) : dialOfEarlierDay(solution);
   const dial = { ...untyped, ...typedDial };
-  const misses = useDocument((document) => (isOfToday ? learnedMisses(document, solution) : NONE));
   const ofCard = dialChoices(solution, corrections, dial);
   const choices = eachDialOnce([...ofCard, ...dialsByResults(solution, corrections, misses, dial)]);
   const isOpen = choices.length > 1;

@@ -109,7 +109,8 @@ const LONGEST_NAMED = 60;
 export function DoubtAnswers(props: DoubtAnswersProps) {
   const { problem, name, sides, onStrong, onConfirm, onChange, onSay } = props;
   const { answer, readings = [], instead, isSound = false, mayStand, answers = [] } = problem;
-  if (!mayStand && !instead && !answer && readings.length === 0) return null;
+  const isAnswerable = mayStand || instead || answer || readings.length + answers.length > 0;
+  if (!isAnswerable) return null;
   const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
   const kept = told(asItCounts(props.text));
   const meant = instead && told(instead);

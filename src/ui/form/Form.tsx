@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
+import { createContext, type ReactNode, type Ref, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { remembered } from '../../shared/remembered';
@@ -196,18 +196,32 @@ export function Form({ form, bar: given, children }: FormProps) {
     if (shown) page?.dock.put(name, bar);
   });
   return (
-    <FormContext value={form}>
-      <View
-        onStartShouldSetResponderCapture={() => {
-          page?.dock.used(name);
-          guide.stay();
-          return false;
-        }}
-        ref={view}
-      >
+    <>
+      <FormBody form={form} onTouch={() => page?.dock.used(name)} ref={view}>
         {children}
-      </View>
+      </FormBody>
       {!page && <SaveBar {...bar} />}
-    </FormContext>
+    </>
   );
 }
+
+interface FormBodyProps extends Pick<FormProps, 'form' | 'children'> {
+  ref?: Ref<View>;
+  onTouch?: () => void;
+}
+
+/** By itself, it is a form without a bar: what uses its entries are `FormButton`s among the fields. */
+export const FormBody = ({ form, children, ref, onTouch }: FormBodyProps) => (
+  <FormContext value={form}>
+    <View
+      onStartShouldSetResponderCapture={() => {
+        onTouch?.();
+        form.guide.stay();
+        return false;
+      }}
+      ref={ref}
+    >
+      {children}
+    </View>
+  </FormContext>
+);

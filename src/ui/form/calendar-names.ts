@@ -44,7 +44,7 @@ const otherNames = remembered((languages: readonly string[]) =>
   [undefined, ...languages].flatMap(namesOf('month', ofEachMonth)),
 );
 const weekdays = remembered((languages: readonly string[]) =>
-  [undefined, 'en', ...languages].flatMap(namesOf('weekday', ofOneWeek)).flat(),
+  [undefined, 'en', ...languages].flatMap(namesOf('weekday', ofOneWeek)),
 );
 
 const called = (word: string, names: readonly string[]): number[] =>
@@ -62,9 +62,17 @@ export function monthsCalled(written: string): number[] {
 /** Whether a word alone tells of a month: "Jan" may be a friend, and "mag" a magnum. */
 export const isMonthInFull = (written: string): boolean => ENGLISH.includes(plain(written));
 
-/** "Fri", "vrydag": whoever copies a date copies that, too. */
-export const isWeekday = (written: string): boolean =>
-  plain(written).length > 1 && weekdays(OTHERS).some((name) => name.startsWith(plain(written)));
+/** The days of the week that "Fri" or "vrydag" can mean, from 0 for Sunday. */
+function weekdaysCalled(written: string): number[] {
+  const word = plain(written);
+  if (word.length < 2) return [];
+  return ofOneWeek.flatMap((day, at) =>
+    weekdays(OTHERS).some((names) => names[at]!.startsWith(word)) ? day.getDay() : [],
+  );
+}
+
+/** Whoever copies a date copies its weekday, too. */
+export const isWeekday = (written: string): boolean => weekdaysCalled(written).length > 0;
 
 /** "98" is 1998, and "27" is 2027 shortly before that, too: the nearest such year. One that is still to come is asked about. */
 export function fullYear(year: string): string {
@@ -78,6 +86,22 @@ export function fullYear(year: string): string {
 }
 
 const words = (names: string): ReadonlySet<string> => new Set(names.split(' ').map(plain));
+
+const TODAY = words('today vandag vandaag heute idag aujourd’hui hoy hoje oggi');
+const YESTERDAY = words('yesterday gister gisteren gestern igår hier ayer ontem ieri');
+const BEFORE_WEEKDAY = /^(?:on|last|this|afgelope|afgelopen|verlede|vorige|letzten?)\s+/i;
+const MOST_DAYS_BACK = 7;
+
+/** How many days ago "yesterday" or "last Saturday" was; null for what tells no such day. That is true only while somebody types it. */
+export function daysAgo(written: string, now: Date): number | null {
+  const word = plain(written.replace(/\s/g, ''));
+  if (TODAY.has(word)) return 0;
+  if (YESTERDAY.has(word)) return 1;
+  const [weekday, ...others] = weekdaysCalled(written.trim().replace(BEFORE_WEEKDAY, ''));
+  if (weekday === undefined || others.length > 0) return null;
+  const back = (now.getDay() - weekday + MOST_DAYS_BACK) % MOST_DAYS_BACK;
+  return back || MOST_DAYS_BACK;
+}
 
 /** In the languages of those books, by how warm they are. */
 const SEASONS = {

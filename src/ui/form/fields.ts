@@ -295,8 +295,9 @@ export function ownUnitOf({ keyboard, list, unit, suffix, label }: FormField): s
   return unitCalled(own ?? named) ?? own;
 }
 
-/** Nobody knows a distance or velocity to three decimals: there, "1,000" is a thousand, also where that is asked about itself. */
-export const isToldInThousands = (field: FormField): boolean => ['m', 'fps'].includes(ownUnitOf(field) ?? '');
+/** Nobody knows a distance, velocity or pressure to three decimals: there, "1,000" is a thousand, also where that is asked about itself. */
+export const isToldInThousands = (field: FormField): boolean =>
+  ['m', 'fps', 'hPa'].includes(ownUnitOf(field) ?? '');
 
 /** What can hardly be right either is no way out of a slip. */
 export const canBeMeant = (doubt: Doubt | undefined): boolean => !doubt || doubt.isPossible === true;

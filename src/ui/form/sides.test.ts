@@ -22,6 +22,7 @@ test.each<[text: string, value: number | null | string]>([
   ['6', 'Choose HIGH or LOW.'],
   ['6 low', -6],
   ['L2,5', -2.5],
+  ['½ low', -0.5],
   // What is typed goes before what was chosen.
   ['-6 H', 6],
   ['6 left', 'Height must be a valid number.'],

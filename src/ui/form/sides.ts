@@ -25,7 +25,7 @@ export function withNamedSide(text: string, [positive, negative]: Sides): string
   const signOf = (name: string) =>
     [positive, negative].map((side) => side.startsWith(name.toUpperCase())).indexOf(true);
   const [named, ...others] = names.filter((name) => signOf(name) >= 0);
-  if (!named || others.length > 0 || !/\d/.test(text)) return text;
+  if (!named || others.length > 0 || !/[\d¼-¾⅐-⅞]/.test(text)) return text;
   return (signOf(named) === 0 ? '+' : '-') + sidedText(text.replace(named, '')).size.trim();
 }
 

@@ -87,6 +87,8 @@ test.each([
   ['25 Oct 08:30', '2026-10-25 08:30'],
   ['29.2.', '2024-02-29'],
   ['31 Dec', '2025-12-31'],
+  ['Dec 19th', '2026-12-19'],
+  ['19th of Dec', '2026-12-19'],
   ['Mo, 28. Dez.', '2026-12-28'],
   ['28.12', null], // “03.05” may be a month and its year.
   ['31.4.', null],
@@ -146,6 +148,10 @@ test.each([
   ['7 jui 1995', ['1995-06-07', '1995-07-07']],
   ['3/23', ['March 2023', '2026-03-23']],
   ['feb 23', ['February 2023', '2026-02-23']],
+  ['yesterday', ['2026-12-24']],
+  ['i går', ['2026-12-24']],
+  ['last Saturday', ['2026-12-19']],
+  ['Fri', ['2026-12-18']],
 ])('offers the days that %j can be', (typed, days) => {
   expect(dateDoubt(typed, NOON)?.readings?.map(({ enters }) => enters)).toEqual(days);
 });

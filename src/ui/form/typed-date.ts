@@ -1,6 +1,6 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
-import { fullYear, isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
+import { daysAgo, fullYear, isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
 import { type DaySpan, spanMeant } from './day-span';
 import type { Doubt } from './fields';
 
@@ -8,10 +8,11 @@ const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/;
 const YEAR_LAST = /^(\d{1,2})\s?([-/.])\s?(\d{1,2})\s?([-/.])\s?(\d{4}|\d{2})$/;
 /** "7 June 1995", "7-Jun-95", "1er juin 1995", "7 de junio de 1995", "7 June '95" */
 const DAY_AND_WORD =
-  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:de\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)$/i;
+  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:(?:de|of)\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)$/i;
 const WORD_AND_DAY = /^([^\s\d.,/-]{3,12})\.?[\s-]+(\d{1,2}(?:st|nd|rd|th)?)(?:,?\s+|-)(?=['’]?\d\d)/i;
-/** "28.12." and "28 Dec". Without its last point, the second number may be a year. */
-const NO_YEAR = /^(\d{1,2}\.\s?\d{1,2}\.|\d{1,2}(?:\.|st|nd|rd|th)?[\s-]*[^\s\d.,/-]{3,12}\.?)$/i;
+/** "28.12.", "28 Dec" and "Dec 28th". Without its last point, the second number may be a year, and so may that of "Dec 28". */
+const NO_YEAR =
+  /^(\d{1,2}\.\s?\d{1,2}\.|\d{1,2}(?:\.|st|nd|rd|th)?[\s-]*(?:of\s+)?[^\s\d.,/-]{3,12}\.?|[^\s\d.,/-]{3,12}\.?[\s-]+\d{1,2}(?:st|nd|rd|th))$/i;
 const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+(?:den\s+)?/;
 
 /**
@@ -178,6 +179,16 @@ const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim()
 const EARLIEST = '1950';
 
 function unreadDoubt(typed: string, now: Date): Doubt {
+  const ago = daysAgo(typed, now);
+  if (ago !== null) {
+    const day = localDateOnly(new Date(now.getFullYear(), now.getMonth(), now.getDate() - ago));
+    // Kept in words, it would be another day tomorrow.
+    return {
+      message: `“${typed.trim()}” is kept as a date. Is it this one?`,
+      mayStand: false,
+      readings: [{ label: dayText(`${day}T00:00`, true), enters: day }],
+    };
+  }
   const missing = missingDayIn(typed);
   const why = missing
     ? `is no date: ${missing}`

@@ -17,7 +17,10 @@ const withFractionWritten = (typed: string): string =>
   typed
     .replace(AND_A_HALF, ' 1/2')
     .replace(AND_QUARTERS, (_, three) => (three ? ' 3/4' : ' 1/4'))
-    .replace(/\s*([¼-¾⅐-⅞])/, (_, sign: string) => ` ${sign.normalize('NFKC').replace('⁄', '/')}`);
+    .replace(
+      /\s*([¼-¾⅐-⅞])/,
+      (_, sign: string, at: number) => (at > 0 ? ' ' : '') + sign.normalize('NFKC').replace('⁄', '/'),
+    );
 
 const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d|[.,]\d)/;
 

@@ -63,7 +63,8 @@ export const VOICE_FIELDS = {
   windFromClock: {
     label: 'Wind direction',
     unit: 'clock',
-    range: [1, 12],
+    // Half past twelve is the first half hour of the face.
+    range: [0.5, 12],
     environmentField: 'windFromClock',
     unitNeeded: "Wind direction needs a clock hour such as 3 o'clock.",
   },

@@ -86,6 +86,7 @@ test.each<[Heard, ...string[]]>([
     'wind 10 km/h van die linkerkant',
   ],
   [{ windSpeedKmh: 10, windFromClock: 12 }, '10 km/h headwind', 'wind 10 km/h from the front'],
+  [{ windSpeedKmh: 10, windFromClock: 0.5 }, 'wind 10 km/h from 12:30'],
   [
     { windSpeedKmh: 10, windFromClock: 2.5 },
     'wind ten kilometres per hour from two thirty',

@@ -1,3 +1,4 @@
+import { hourOnFace } from '../../ballistics/condition-fields';
 import { storeDistance, storePressure, storeTemperature, storeWind } from '../../shared/units';
 
 const words = (list: string) => list.split(' ');
@@ -35,7 +36,7 @@ const same = (value: number) => value;
 
 /** "Two thirty" is half past two. */
 export const clockHour = (value: number): number =>
-  value >= 100 && value % 100 === 30 ? Math.floor(value / 100) + 0.5 : value;
+  hourOnFace(value >= 100 && value % 100 === 30 ? Math.floor(value / 100) + 0.5 : value);
 
 const fromMph = (value: number) => storeWind(value, 'mph');
 const fromFahrenheit = (value: number) => storeTemperature(value, 'f');
@@ -50,7 +51,7 @@ const UNIT_PHRASES: [Quantity, toCanonical: Unit['toCanonical'], phrases: string
   ['road', fromMph, words(MILES)],
   // Some recognisers write the hour as the time: "3:00".
   ['hour', clockHour, [...words("o'clock oclock uur"), "o ' clock", ': 00']],
-  ['hour', (hour) => hour + 0.5, [': 30']],
+  ['hour', (hour) => hourOnFace(hour + 0.5), [': 30']],
   ['temperature', same, [...words(CELSIUS), ...phrases(DEGREES, CELSIUS)]],
   ['temperature', fromFahrenheit, [...words(FAHRENHEIT), ...phrases(DEGREES, FAHRENHEIT)]],
   ['pressure', same, words('hpa hectopascal hectopascals hektopascal')],

@@ -1,5 +1,6 @@
 import { createDefaultEnvironmentProvenance } from '../../../ballistics/environment/provenance';
 import { createSession } from '../../../core/session';
+import { withAccountUnits } from '../../../document/account-units';
 import { createDefaultData } from '../../../document/defaults';
 import { createDocumentStore } from '../../../document/document-store';
 import type { LocalData } from '../../../document/local-data';
@@ -140,7 +141,8 @@ export function startApp(world: World, network: Network, phone: Phone) {
     updatedAt: world.nowIso(),
     environmentProvenance: createDefaultEnvironmentProvenance(world.nowIso()),
   };
-  const settings = { ...withOwnerAddress(found.settings, phone.email), serverAddress: network.address };
+  const owned = withOwnerAddress(withAccountUnits(found.settings), phone.email);
+  const settings = { ...owned, serverAddress: network.address };
   documents.open({ document: { ...found, settings }, recordKey: key, accountId: network.accountId });
   documents.setReady();
   session.holdToken(`session of ${phone.name}`, network.address);

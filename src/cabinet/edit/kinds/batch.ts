@@ -11,6 +11,7 @@ import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import { POWDER_CHARGE_KEY } from '../../../reloading/batch/flat-values';
 import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
+import { shotBeforeDoubt } from '../../../reloading/batch/shot-before';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
 import { addedRoundsDoubt } from '../../../reloading/editor/added-rounds';
@@ -115,7 +116,10 @@ export const BATCH: EditKind = {
   links: ['loadId'],
   changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? TO_SHEET : undefined),
   lines: remembered((item: Stored) => [
-    date('loadedAt', 'Loaded date / time', 'Loaded date'),
+    {
+      ...date('loadedAt', 'Loaded date / time', 'Loaded date'),
+      doubtAmong: (loadedAt, { id }, document) => shotBeforeDoubt(textOf(loadedAt), textOf(id), document),
+    },
     text('lot', 'Lot / batch name', undefined, {
       hint: numberOnPaper(item) || undefined,
       doubtAmong: ofTheseRounds(nameDoubt),

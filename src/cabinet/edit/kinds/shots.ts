@@ -1,4 +1,4 @@
-import { CLOCK_FACE } from '../../../ballistics/condition-fields';
+import { CLOCK_FACE, hourOnFace, readClockHour } from '../../../ballistics/condition-fields';
 import { whyNotCounting } from '../../../calibration/shots/dope-exceptions';
 import { loadOfResult } from '../../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../../calibration/shots/entry/result-entries';
@@ -11,9 +11,17 @@ import { readAsMetres, stringDoubt } from '../../../records/plausible/plausible-
 import { ABOUT } from '../../../records/record-words';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, type Stored, textOf } from '../../../shared/stored-values';
+import { parseEditorNumber } from '../../../ui/form/typed-number';
 import { choice, date, impact, NOTES, number, optionalNumber, text, velocities, yesOrNo } from '../fields';
 import { wordsAbout } from '../judged-fields';
 import { ABOUT_ITS_LOAD, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
+
+const WIND_FROM = {
+  ...number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }, (typed) =>
+    hourOnFace(parseEditorNumber(typed, 'Wind clock', readClockHour)),
+  ),
+  hint: CLOCK_FACE,
+};
 
 export const DOPE: EditKind = {
   title: 'Edit DOPE record',
@@ -46,7 +54,7 @@ export const DOPE: EditKind = {
       number('humidityPct', 'Humidity (%)', 'Humidity', { min: 0, max: 100 }),
       number('windSpeedKmh', 'Wind speed (km/h)', 'Wind speed', NOT_NEGATIVE),
     ],
-    { ...number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }), hint: CLOCK_FACE },
+    WIND_FROM,
     'Observed impact',
     [
       impact('impactVerticalCm', 'Vertical (cm)', 'Vertical impact', VERTICAL_SIDES),

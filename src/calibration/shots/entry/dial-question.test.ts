@@ -64,6 +64,14 @@ test.each<[told: string, before: readonly (readonly [number, number])[], last: [
   expect(askedAfter(...last)).toBe(asked);
 });
 
+test.each([
+  [1.3, 0, 'IT STOOD AT 13 UP'],
+  [1.2, -1, 'IT STOOD AT 12 UP'],
+  [1.3, -12, undefined],
+])('recorded as %d UP, and %d clicks high: the turret may read that: %s', (dial, clicksHigh, asked) => {
+  expect(createDialler().askedAfter(300, clicksHigh, dial)).toBe(asked);
+});
+
 test('a scope that was just put on may be off by as much as the dial before', () => {
   const { shoot, askedAfter, edit } = createDialler();
   shoot(300, 0);

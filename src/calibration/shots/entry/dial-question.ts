@@ -13,7 +13,7 @@ import { zeroOfLoad } from '../zero/zero-of-load';
 import { isZeroLost } from '../zero/zero-texts';
 import type { ActualDial } from './actual-dial';
 import type { SeenHit } from './entered-hit';
-import { type ForgottenDial, forgottenDials, isTurnedBy } from './forgotten-dials';
+import { dialsRead, type ForgottenDial, forgottenDials, isTurnedBy } from './forgotten-dials';
 
 /** Asks whether the turrets stood elsewhere than a shot was recorded with, and where. */
 export interface OtherDial extends Question {
@@ -46,14 +46,16 @@ export function dialQuestion(
   /** Whether the group went where it was to go, if the turret stood there. */
   const isExpected = (dial: ActualDial): boolean =>
     apartFrom(centredRad(dial), expected, hit.group ?? {}, target.distanceM) <= 1;
-  if (isHit || isExpected(recorded)) return null;
+  if (isExpected(recorded)) return null;
   const leftRad = (dial: ActualDial): number =>
     Math.min(...expected.map(({ rad }) => Math.abs(centredRad(dial) - rad)));
   const leftSidewaysRad = ({ windClicks }: ActualDial): number => {
     const neededRad = wind.radians + (windClicks - recorded.windClicks) * clickRad;
     return Math.abs(neededRad - calculation.windageRadSigned);
   };
-  const [likeliest] = forgottenDials(document.calibration, shot)
+  // Who hits has forgotten no turret, but may have noted what it reads.
+  const others = isHit ? [] : forgottenDials(document.calibration, shot);
+  const [likeliest] = [...dialsRead(shot), ...others]
     .filter((dial) => isExpected(dial) && isTurnedBy(leftRad(dial), recorded, dial))
     .sort((one, other) => leftRad(one) - leftRad(other));
   if (!likeliest) return null;
@@ -76,7 +78,7 @@ function questionOf(
   return {
     dial,
     title: `Did the turret stand at ${was}?`,
-    message: `It went ${impactText(verticalMm / 10, 0).toLowerCase()}. That is where it goes with the turret at ${is}${ofBefore}. Your next clicks depend on which it was.`,
+    message: `It hit ${impactText(verticalMm / 10, 0).toLowerCase()}. That is where it goes with the turret at ${is}${ofBefore}. Your next clicks depend on which it was.`,
     confirm: `IT STOOD AT ${is}`,
     asRecorded: `IT STOOD AT ${was}`,
   };

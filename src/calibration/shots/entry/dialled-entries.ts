@@ -1,4 +1,7 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { TURRET_SIDES } from '../../../ballistics/dial-text';
+import { markedClick } from '../../../records/rifle/scope-click';
+import { roundTo } from '../../../shared/numbers';
 import {
   type Doubt,
   type FormField,
@@ -33,11 +36,20 @@ interface SeenDials extends DialledEntries, SeenShot {}
 
 type Clicks<Key extends string> = FormField<Key, number | null, SeenDials>;
 
+/** Nobody turns a turret farther to centre a group. */
+const FARTHEST_MOA = 10;
+
 /** A turret moves by whole clicks; what stands on it may well be 2.2. */
-const doubtPartOfClick = (clicks: number): Doubt | undefined =>
-  Number.isInteger(clicks)
-    ? undefined
-    : { message: `${clicks} is no whole number of clicks. Is it what the turret reads?` };
+function doubtPartOfClick(clicks: number, { fired }: SeenDials): Doubt | undefined {
+  if (Number.isInteger(clicks)) return undefined;
+  const reading = fired ? roundTo(clicks / markedClick(fired), 6) : clicks;
+  const isLikely =
+    fired && Number.isInteger(reading) && reading * clickRadians(fired) <= FARTHEST_MOA * RADIANS_PER_MOA;
+  return {
+    message: `${clicks} is no whole number of clicks. Is it what the turret reads?`,
+    instead: isLikely ? String(reading) : undefined,
+  };
+}
 
 const clicks = <Key extends keyof DialledEntries>(
   key: Key,
@@ -110,6 +122,21 @@ export const onFiredSides = <Entries extends DialledEntries>(
 });
 
 const sideOf = (clicks: number) => sidedText(sidedTextOf(clicks)).sign;
+
+const TYPED = {
+  elevationClicks: ['elevationChange', 'finalElevationDial'],
+  windClicks: ['windChange', 'finalWindDial'],
+} as const;
+
+/** How far a turret was turned until the group was centred, as far as that is typed. */
+export function turnedClicks(
+  entries: DialledEntries,
+  fired: Partial<ActualDial> = {},
+  turret: keyof ActualDial,
+): number {
+  const [change, final] = TYPED[turret].map((key) => readTypedNumber(entries[key]));
+  return change ?? (final == null ? 0 : final - (fired[turret] ?? final));
+}
 
 export function readDials(
   entries: DialledEntries,

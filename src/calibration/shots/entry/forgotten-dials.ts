@@ -1,6 +1,8 @@
 import { clickRadians } from '../../../ballistics/angles';
 import { isSameMounted, mountedOn } from '../../../records/rifle/mounted';
+import { markedClick } from '../../../records/rifle/scope-click';
 import { firedOn, isOnlyDayKnown } from '../../../records/shot-time';
+import { roundTo } from '../../../shared/numbers';
 import type { CalibrationLedger, InitialDial, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
@@ -32,6 +34,18 @@ export function forgottenDials(ledger: CalibrationLedger, shot: UsedSolutionShot
     { elevationClicks: 0, windClicks: 0 },
     { elevationClicks: -elevationClicks, windClicks },
   ].flat();
+}
+
+/** The clicks of a turret that was recorded as it reads: 1.2 on one of tenths is 12 clicks. */
+export function dialsRead({
+  actualInitialDial,
+}: Pick<UsedSolutionShotEvent, 'actualInitialDial'>): ActualDial[] {
+  const [elevationClicks, windClicks] = (['elevationClicks', 'windClicks'] as const).map((turret) => {
+    const recorded = actualInitialDial[turret];
+    const read = roundTo(recorded / markedClick(actualInitialDial), 6);
+    return Number.isInteger(read) ? read : recorded;
+  }) as [number, number];
+  return elevationClicks === actualInitialDial.elevationClicks ? [] : [{ elevationClicks, windClicks }];
 }
 
 /** Undefined where nobody knows what was fired before it on that day, with the same scope. */

@@ -17,6 +17,7 @@ import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned
 import { missEverywhereText } from '../learned/miss-everywhere';
 import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
+import { withVelocityOfHits } from '../learned/velocity-of-hits';
 import { windBeside } from '../learned/wind-then';
 import {
   againstText,
@@ -28,9 +29,10 @@ import {
   wasCentred,
   withLevelWind,
 } from '../result-texts';
+import { whereShot } from '../shot-texts';
 import { wasTurnedWrongWay } from '../zero/turned-wrong-way';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
-import { looseText, TURNED_WRONG_WAY } from '../zero/zero-texts';
+import { besideLoadText, looseText, TURNED_WRONG_WAY } from '../zero/zero-texts';
 import { openAgainText } from './mistake';
 import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
@@ -50,7 +52,11 @@ export function nextSteps(
     saved.observation.observedCorrection &&
     !isShotWithOthers(saved.observation) &&
     wasBeside(saved, 'elevation');
-  const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
+  const { calculation } = saved.shot.snapshot;
+  const open = wentHighOrLow
+    ? withVelocityOfHits(document, calculation, velocityDoubt(document, saved.shot.id))
+    : null;
+  const doubt = besideDeveloped(open, developed);
   if (!doubt) return [clicks];
   return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
 }
@@ -88,6 +94,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     const why = wasTurnedWrongWay(document, { shot, observation })
       ? TURNED_WRONG_WAY
       : wasHit && looseText(document, solution);
+    if (besideLoadText(document, solution)) return '';
     const told = 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
     return why ? `${why} ${told}` : told;
   }
@@ -112,32 +119,26 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const wasLevel = wasWindLevel(shot);
   const neededText = (miss: RepeatedMiss) =>
     wasLevel && miss.inLevelWind !== undefined ? levelWindText(miss) : withLevelWind(toDialText(miss), miss);
+  const where = whereShot(shot);
   const toDial = misses.filter(({ isUnconfirmed }) => !isUnconfirmed);
   const alone = isNow && !against && aloneText(toDial, solution);
   const told =
     isNow && misses.every(toDialText)
       ? [
-          toDial.length > 0 && `Next at ${solution.distanceM} m: ${toDial.map(neededText).join(' / ')}.`,
+          toDial.length > 0 && `Next at ${where}: ${toDial.map(neededText).join(' / ')}.`,
           alone,
-          askedByFew(misses, solution, against !== ''),
+          askedByFew(misses, where, against !== ''),
         ]
-      : [
-          `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`,
-          alone,
-        ];
+      : [`The SOLUTION tab tells what this asks for beside your next clicks for ${where}.`, alone];
   const ofWind = windBeside(misses) || (quiet && isThis(quiet) && quiet.isWindWrong && quiet.why);
   return [...told, against, ofWind].filter(Boolean).join(' ');
 }
 
 /** What isn’t to be dialled yet; empty where all of it is. */
-function askedByFew(
-  misses: readonly RepeatedMiss[],
-  { distanceM }: BallisticSolution,
-  isContradicted: boolean,
-): string {
+function askedByFew(misses: readonly RepeatedMiss[], where: string, isContradicted: boolean): string {
   const few = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
   if (few.length === 0) return '';
-  const asked = `${few.map(askedByFewText).join(', and ')} at ${distanceM} m`;
+  const asked = `${few.map(askedByFewText).join(', and ')} at ${where}`;
   if (isContradicted) return `${asked}: your clicks stay until another group agrees.`;
   // What may have sent a whole group there is told behind it, with what to do.
   return few.some(isNoGroup)

@@ -25,6 +25,9 @@ test.each<[entered: Partial<ResultEntries>, doubt: RegExp | undefined]>([
   ],
   [{ impactVertical: '0', centreVertical: '+30' }, /^The impact above is 0, and the group’s centre/],
   [{ inspectionState: 'dead_centre', impactVertical: '+8', centreVertical: '0' }, undefined],
+  [{ inspectionState: 'dead_centre', centreVertical: '-50' }, /^DEAD CENTRE is chosen above/],
+  [{ method: 'dialled', elevationChange: '+2', centreVertical: '-50' }, undefined],
+  [{ method: 'dialled', elevationChange: '+2', centreVertical: '+50' }, /turned UP, .* group that is HIGH/],
 ])('a group’s centre beside another impact is asked about: %o', (entered, doubt) => {
   const told = doubtAt('centreVertical', entered)?.message;
   if (doubt) expect(told).toMatch(doubt);
@@ -43,9 +46,11 @@ test.each<[key: keyof ResultEntries, typed: string, meant: string | undefined]>(
   // What the turret reads, in minutes.
   ['finalElevationDial', '+20', '+80'],
   ['finalElevationDial', '+20,25', '+81'],
+  ['elevationChange', '+1.25', '+5'],
+  ['elevationChange', '+12.5', undefined],
   ['finalWindDial', '+5', undefined],
 ])('after 79 UP at an A4 sheet, %s %s may mean %s', (key, typed, meant) => {
-  const method = key.startsWith('final') ? 'dialled' : 'measured';
+  const method = key.startsWith('impact') ? 'measured' : 'dialled';
   const shot = { fired: FIRED, paper: getTargetPageSpec('a4') };
   expect(doubtAt(key, { method, [key]: typed }, shot)?.instead).toBe(meant);
 });

@@ -1,3 +1,4 @@
+import { TURRET_SIDES } from '../../../ballistics/dial-text';
 import type { Question } from '../../../core/asking';
 import type { SeenWords } from '../../../records/charges/written-charges';
 import { doubtOf } from '../../../records/plausible/plausible';
@@ -16,7 +17,8 @@ import { type Sides, toldWithSide, withSides } from '../../../ui/form/sides';
 import { readTypedNumber } from '../../../ui/form/typed-number';
 import { inUnit } from '../../../ui/form/typed-unit';
 import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
+import type { ActualDial } from './actual-dial';
+import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials, turnedClicks } from './dialled-entries';
 import { type NamedLoad, roundsBlock } from './named-load';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
@@ -100,6 +102,17 @@ const millimetres = <Key extends keyof ResultEntries>(key: Key, label: string) =
     null,
   );
 
+const STATE = choice('inspectionState', 'Inspection state', [
+  { value: 'observed', label: 'OBSERVED' },
+  { value: 'dead_centre', label: 'DEAD CENTRE' },
+  { value: 'not_inspected', label: 'NOT INSPECTED' },
+]);
+
+const METHOD = choice('method', 'DOPE method', [
+  { value: 'measured', label: 'MEASURED IMPACT' },
+  { value: 'dialled', label: 'DIALLED TO CENTRE' },
+]);
+
 function impactFields(unit: ResultEntries['impactUnit']) {
   const measure = unit === 'mm' ? 'impactMm' : 'impactCm';
   const field = <Key extends string>(key: Key, label: string) => {
@@ -162,6 +175,7 @@ const centre = <Key extends keyof ResultEntries>(
   label: string,
   sides: Sides,
   impactKey: 'impactVertical' | 'impactHorizontal',
+  turret: keyof ActualDial,
 ) => {
   const field = withSides(
     {
@@ -184,6 +198,8 @@ const centre = <Key extends keyof ResultEntries>(
     ...field,
     doubt: (mm: number | null, seen: SeenResult) =>
       field.doubt?.(mm, seen) ??
+      notCentredDoubt(mm, seen) ??
+      turnedAwayDoubt(mm, seen, sides, turret) ??
       elsewhereDoubt(mm, seen, typedLength(seen[impactKey], seen.impactUnit), sides),
   };
 };
@@ -206,9 +222,60 @@ function elsewhereDoubt(
   };
 }
 
+/** Where a group was dead centre, its centre is nowhere else: the clicks would learn from the one, and the history would tell the other. */
+function notCentredDoubt(mm: number | null, seen: SeenResult): Doubt | undefined {
+  if (seen.inspectionState !== 'dead_centre' || Math.abs(mm ?? 0) <= SAME_PLACE_MM) return undefined;
+  const { centreVertical, centreHorizontal, impactUnit } = seen;
+  const [vertical, horizontal] = impactLines(impactUnit);
+  const [up, right] = GEOMETRY;
+  const inMm = (size: string) => `${size || '0'} mm`;
+  return {
+    message: 'DEAD CENTRE is chosen above, and this is beside the centre. Which one is right?',
+    mayStand: false,
+    isFault: true,
+    answers: [
+      {
+        label: 'IT HIT HERE',
+        keeps: [],
+        into: [
+          { field: STATE, text: 'observed' },
+          { field: METHOD, text: 'measured' },
+          { field: vertical, text: inMm(centreVertical) },
+          { field: horizontal, text: inMm(centreHorizontal) },
+        ],
+      },
+      {
+        label: 'IT WAS DEAD CENTRE',
+        keeps: [],
+        into: [
+          { field: up, text: '0' },
+          { field: right, text: '0' },
+        ],
+      },
+    ],
+  };
+}
+
+/** UP for DOWN is a slip that the group's own place shows. */
+function turnedAwayDoubt(
+  mm: number | null,
+  seen: SeenResult,
+  sides: Sides,
+  turret: keyof ActualDial,
+): Doubt | undefined {
+  if (seen.inspectionState !== 'observed' || seen.method !== 'dialled' || !mm) return undefined;
+  const turned = turnedClicks(seen, seen.fired, turret);
+  if (Math.abs(mm) <= SAME_PLACE_MM || Math.sign(mm) !== Math.sign(turned)) return undefined;
+  const [side, way] = [sides, TURRET_SIDES[turret]].map((names) => names[mm > 0 ? 0 : 1]);
+  return {
+    isBeside: true,
+    message: `The turret was turned ${way}, which doesn’t centre a group that is ${side}. Is this correct?`,
+  };
+}
+
 const GEOMETRY = [
-  centre('centreVertical', 'Group centre vertical', VERTICAL_SIDES, 'impactVertical'),
-  centre('centreHorizontal', 'Group centre horizontal', HORIZONTAL_SIDES, 'impactHorizontal'),
+  centre('centreVertical', 'Group centre vertical', VERTICAL_SIDES, 'impactVertical', 'elevationClicks'),
+  centre('centreHorizontal', 'Group centre horizontal', HORIZONTAL_SIDES, 'impactHorizontal', 'windClicks'),
   [
     {
       ...millimetres('extremeSpread', 'Extreme spread'),
@@ -251,23 +318,8 @@ export interface EntryBlock {
 }
 
 const BLOCKS = {
-  state: {
-    lines: [
-      choice('inspectionState', 'Inspection state', [
-        { value: 'observed', label: 'OBSERVED' },
-        { value: 'dead_centre', label: 'DEAD CENTRE' },
-        { value: 'not_inspected', label: 'NOT INSPECTED' },
-      ]),
-    ],
-  },
-  method: {
-    lines: [
-      choice('method', 'DOPE method', [
-        { value: 'measured', label: 'MEASURED IMPACT' },
-        { value: 'dialled', label: 'DIALLED TO CENTRE' },
-      ]),
-    ],
-  },
+  state: { lines: [STATE] },
+  method: { lines: [METHOD] },
   dialled: {
     note: 'Enter what the turrets read once the group was centred, or how far you turned them. One of the two is enough.',
     quiet:

@@ -4,6 +4,7 @@ import {
   ANY_ZERO_RAD,
   type Belief,
   firstBelief,
+  LEFT_ZERO_RAD,
   MOVED_ZERO_RAD,
   OPEN_ZERO_RAD,
   type SeenMiss,
@@ -35,6 +36,8 @@ export interface OpenFlight {
 export interface SeenZero {
   /** The load was seen to hit there. */
   isSure: boolean;
+  /** Nobody has seen that, but its owner has entered it and shoots this load: how odd it is all the same that the scope is zeroed with that. */
+  enteredOddness?: number;
   /**
    * What it missed by there, beside where it hits by now: by so much the scope was turned since, and these groups tell of the zero of now,
    * too. Undefined where nobody knows.
@@ -206,8 +209,7 @@ interface LikelyZero extends FormerZero {
   former: FormerZero;
 }
 
-/** A velocity that nobody has measured explains a far miss as well as a scope that is far off does. */
-const UNSEEN: FormerZero = { zeroRad: UNSEEN_ZERO_RAD, oddness: 0 };
+/** A velocity that nobody has measured explains a far miss as well as a scope that is far off does: that one is odder then. */
 const IS_NOT_ZEROED = 1.5 ** 2;
 
 const UNKNOWN_BEFORE: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_MOVED };
@@ -219,29 +221,38 @@ const zerosBefore = (former: FormerZero): LikelyZero[] => [
 ];
 
 /** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
-function zerosOf({ isSure }: SeenZero, isVelocityOpen: boolean): LikelyZero[] {
+function zerosOf(
+  { isSure, enteredOddness }: SeenZero,
+  isVelocityOpen: boolean,
+  unseenRad = UNSEEN_ZERO_RAD,
+): LikelyZero[] {
   const sure: FormerZero = { zeroRad: SURE_ZERO_RAD, oddness: 0 };
   const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: 0 };
   const ofOther: FormerZero = { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER };
-  return isSure
-    ? [
-        { ...sure, former: UNKNOWN_BEFORE },
-        { zeroRad: MOVED_ZERO_RAD, oddness: IS_MOVED, former: sure },
-        { ...ofOther, former: sure },
-      ]
-    : [
-        ...(isVelocityOpen ? [{ ...UNSEEN, former: UNKNOWN_BEFORE }] : []),
-        { ...open, oddness: isVelocityOpen ? IS_NOT_ZEROED : 0, former: UNKNOWN_BEFORE },
-        { ...ofOther, former: open },
-      ];
+  if (isSure) {
+    return [
+      { ...sure, former: UNKNOWN_BEFORE },
+      { zeroRad: MOVED_ZERO_RAD, oddness: IS_MOVED, former: sure },
+      { ...ofOther, former: sure },
+    ];
+  }
+  const unseen = [
+    ...(isVelocityOpen ? [{ zeroRad: unseenRad, oddness: 0, former: UNKNOWN_BEFORE }] : []),
+    { ...open, oddness: isVelocityOpen ? IS_NOT_ZEROED : 0, former: UNKNOWN_BEFORE },
+    { ...ofOther, former: open },
+  ];
+  return enteredOddness === undefined
+    ? unseen
+    : [{ ...sure, oddness: enteredOddness, former: UNKNOWN_BEFORE }, ...unseen];
 }
 
 /** How results of a former zero may have come about, beside those since. */
 function beforeZeroed(since: readonly Account[], zero: SeenZero, isVelocityOpen: boolean): Account[] {
-  const ofOtherZero = zerosOf(zero, isVelocityOpen).flatMap((likely) =>
+  const { missedThereRad } = zero;
+  const unseenRad = missedThereRad === undefined ? LEFT_ZERO_RAD : UNSEEN_ZERO_RAD;
+  const ofOtherZero = zerosOf(zero, isVelocityOpen, unseenRad).flatMap((likely) =>
     since.map((account) => beforeMove(account, likely)),
   );
-  const { missedThereRad } = zero;
   if (missedThereRad === undefined) return ofOtherZero;
   // The farther the load missed there, the likelier the scope was knocked between its shots and that miss.
   const ofSameZero = since.map(odderBy((missedThereRad / UNSEEN_ZERO_RAD) ** 2));

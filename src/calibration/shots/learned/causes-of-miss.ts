@@ -31,6 +31,8 @@ export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 export const MOVED_ZERO_RAD = 2 * RADIANS_PER_MOA;
 /** Another load, or a scope that was mounted anew and zeroed, mostly hits within this. */
 export const UNSEEN_ZERO_RAD = 1.25 * RADIANS_PER_MOA;
+/** One at which nobody has seen the load hit, and that somebody has left since: nobody zeroes a scope anew without a reason. */
+export const LEFT_ZERO_RAD = 1.4 * RADIANS_PER_MOA;
 export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 /** A scope that comes from another rifle may be off by any angle. */
 export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;

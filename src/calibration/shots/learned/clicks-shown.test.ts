@@ -77,7 +77,7 @@ test('what an unseen crosswind may do stands beside the clicks that groups ask f
 
 test('clicks that all groups ask for together are told as theirs, and not as what one of them showed', () => {
   const toldAt = afterFirstOuting();
-  expect(toldAt(200).text).toMatch(/8 UP hit the centre at .* all your results together ask for 9 UP\.$/);
+  expect(toldAt(200).text).toMatch(/8 UP hit 0.6 cm low at .* all your results together ask for 9 UP\.$/);
   expect(toldAt(400).text).toMatch(/33 UP hit .* low at .* 34 UP would centre such a group now\.$/);
 });
 

@@ -13,14 +13,14 @@ import { flightLedger } from '../flight-ledger';
 import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
-import { beforeKnock, zeroOfLoad } from '../zero/zero-of-load';
+import { beforeKnock, type ZeroOfLoad, zeroOfLoad } from '../zero/zero-of-load';
 import { EVER } from '../zero/zero-results';
 import { zeroThenOf } from '../zero/zero-then';
 import type { KnownNow } from './repeated-miss';
 import { readingsOf } from './result-by-now';
 import { withSentResults } from './sent-results';
-import { knockedSidewaysAt } from './sideways-miss';
-import { hasSameZero } from './told-miss';
+import { besideOddness, knockedSidewaysAt } from './sideways-miss';
+import { hasSameZero, resultsFor } from './told-miss';
 
 const HITS = { elevation: 0, wind: 0 };
 
@@ -54,8 +54,10 @@ export function knownNow(
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
     isZeroSure,
+    ...(zero?.state === 'unknown' &&
+      zero.isAsEntered && { enteredOddness: besideOddness(resultsFor(ledger, solution, load, since)) }),
     wasKnocked: knockedSince !== undefined,
-    isHitAtZero: zero?.state === 'hits' && knockedSince === undefined,
+    isSeenAtZero: isSeenAtZero(zero) && knockedSince === undefined,
     missingRad: missingRad.elevation,
     zeroThen: zeroThenOf(document, solution, knockedSince === undefined ? movedAt : EVER),
     learned,
@@ -83,6 +85,9 @@ export function knownNow(
   };
   return { zero, missingRad, ledger, withSent, ownZero, movedAt, known, missedRadOf };
 }
+
+const isSeenAtZero = (zero: ZeroOfLoad | null): boolean =>
+  zero?.state === 'hits' || (zero?.state === 'misses' && 'shot' in zero.result && !zero.turn);
 
 /** Until the sessions are read, the load itself tells whether it has its velocity from shots. */
 const isVelocityOpen = (

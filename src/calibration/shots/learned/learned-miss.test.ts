@@ -340,7 +340,7 @@ test.each<
     const { solution } = shooter.calculate(600);
     expect(learnedMisses(document, solution)).toEqual([]);
     const quiet = quietMiss(document, solution)!;
-    expect(missText(quiet, true)).toContain(`hit ${hit} at 600 m.`);
+    expect(missText(quiet, true)).toMatch(new RegExp(`hit ${hit} at 600 m( 20° up)?\\.`));
     expect(quiet.why).toContain(why);
     expect(nextClicksText(document, shot.id)).toBe(quiet.why);
     expect(quietMiss(document, shooter.calculate(800).solution)).toBeNull();

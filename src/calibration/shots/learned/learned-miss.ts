@@ -38,6 +38,7 @@ import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
+import { withVelocityOfHits } from './velocity-of-hits';
 import { windDialledFor } from './wind-then';
 
 interface JudgedMisses {
@@ -183,6 +184,8 @@ export const doubtOfMiss = rememberedBeside(
   (document: LocalData, solution: BallisticSolution) => {
     const misses = learnedMisses(document, solution);
     const miss = misses.find(({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero);
-    return miss && !miss.everywhere ? velocityDoubt(document, miss.shot.id) : null;
+    return miss && !miss.everywhere
+      ? withVelocityOfHits(document, solution, velocityDoubt(document, miss.shot.id))
+      : null;
   },
 );

@@ -1,4 +1,4 @@
-import { wholeClicks } from '../../../ballistics/angles';
+import { roundedClicks, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
@@ -92,13 +92,15 @@ function airOfHitText(result: ShotResult, solution: BallisticSolution, missingRa
 function otherClicksText(result: ShotResult, solution: BallisticSolution, missingRad: Angles) {
   const { shot, observation } = result;
   const { distanceM, elevationClicks } = solution;
-  const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
+  const right = roundedClicks(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
   // Other distances have other clicks anyway.
   const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
   if (!isThere || right === elevationClicks) return '';
   const ofAir = airOfHitText(result, solution, missingRad);
   if (ofAir) return ofAir;
-  const { isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  const { isSlopeOther, isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  if (isSlopeOther)
+    return `${solution.inputs.environment.shotAngleDeg ? 'This slope' : 'A level shot'} asks for other clicks.`;
   return isWarmthOther || isPressureOther
     ? 'The air of now asks for other clicks.'
     : 'So small a difference from the calculated clicks may be chance, or the air.';
@@ -161,7 +163,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
   const isExact = beside.every(
-    (turret) => Math.round(observation.observedCorrection![turret].clicks) === askedClicks(turret),
+    (turret) => roundedClicks(observation.observedCorrection![turret].clicks) === askedClicks(turret),
   );
   return isExact
     ? `So the calculated clicks were those to dial: ${asked.join(' / ')}.`

@@ -2,12 +2,13 @@ import { clickRadians } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
+import { ofLevelWindSeen } from '../../../ballistics/slope-wind';
 import type { OpenFlight } from './accounts';
 import { HARDLY_ODDER, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
-import { leastOf, shotCountOf } from './told-miss';
+import { lackedRad, leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
 import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
@@ -15,6 +16,8 @@ import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 export interface KnownOfLoad extends OpenFlight {
   /** It is known to hit at the zero of now. */
   isZeroSure: boolean;
+  /** Its owner has entered that zero, and shoots this load: how odd it is all the same that the scope is zeroed with that. */
+  enteredOddness?: number;
   /** Groups that went to the side have shown that the scope was knocked since. */
   wasKnocked: boolean;
 }
@@ -36,13 +39,13 @@ export interface ReckonedWays {
 export function reckonedWays(
   solution: BallisticSolution,
   results: readonly ReadResult[],
-  { isZeroSure, wasKnocked, ...flight }: KnownOfLoad,
+  { isZeroSure, enteredOddness, wasKnocked, ...flight }: KnownOfLoad,
 ): ReckonedWays {
   const { distanceM, elevationRadSigned, inputs } = solution;
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
   const zeros = [
-    { isSure: isZeroSure && !wasKnocked, shot: ofZero() },
+    { isSure: isZeroSure && !wasKnocked, enteredOddness, shot: ofZero() },
     ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
       // What its first shots were fired without knowing, its last one may have known.
       ...formerZeros.find((zero) => zero.at === at)!,
@@ -109,6 +112,9 @@ function seenIn(way: number, result: ReadResult): SeenMiss {
   const { shot, observation, air } = result;
   const { distanceM } = shot.target;
   const { askedRad, missedRad, warmerC, isWarmthUnknown } = inWay(way, result);
+  // What went farther than any wind on that slope sends it surely missed.
+  const ofWindRad = Math.abs(ofLevelWindSeen(shot, lackedRad(result)));
+  const openWindRad = Math.max(0, ofWindRad - Math.abs(missedRad));
   return {
     distanceM,
     askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
@@ -116,7 +122,7 @@ function seenIn(way: number, result: ReadResult): SeenMiss {
     liftRad: air.liftRad,
     warmerC,
     isWarmthUnknown,
-    scatterRad: centreSpreadRad(observation.group, distanceM),
+    scatterRad: Math.hypot(centreSpreadRad(observation.group, distanceM), openWindRad),
     formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),
   };

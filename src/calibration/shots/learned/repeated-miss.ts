@@ -28,8 +28,8 @@ import { isAsWarm } from './velocity-then';
 export interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
   missingRad: number;
-  /** Its owner has said so, or a shot there has shown that it misses nothing. */
-  isHitAtZero: boolean;
+  /** Where it hits at the zero, a shot there has shown, or its owner’s word that it hits. */
+  isSeenAtZero: boolean;
 }
 
 const NOTHING_SAID: KnownNow = {
@@ -38,7 +38,7 @@ const NOTHING_SAID: KnownNow = {
   isZeroSure: true,
   wasKnocked: false,
   missingRad: 0,
-  isHitAtZero: false,
+  isSeenAtZero: false,
   zeroThen: () => null,
   learned: new Set(),
   isVelocityOpen: false,
@@ -133,7 +133,7 @@ function missTold(
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
   const [first] = ways as readonly [Reckoned, ...Reckoned[]];
   const likeliestRad = first.likelyRads.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
-  const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
+  const isAtKnownZero = known.isSeenAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
   // Groups from elsewhere speak against that only once the scope was surely moved.
   if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);

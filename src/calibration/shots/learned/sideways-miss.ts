@@ -112,6 +112,14 @@ export function knockedSidewaysAt(
   return isOff && shotCount >= SHOTS_OF_GROUP ? (read[count]?.shot.usedAt ?? turnedAt) : undefined;
 }
 
+/** How odd it is that a scope is zeroed with the load of these results, as the square of how many times farther to the side they went than usual. */
+export function besideOddness(results: readonly ShotResult[]): number {
+  const read = readBeside(results, 0);
+  if (read.length === 0) return 0;
+  const { missedRad, spreadRad } = scopeBeside(read, false);
+  return (missedRad / spreadRad) ** 2;
+}
+
 /**
  * By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown.
  * `shotCount`: how many have shown it.

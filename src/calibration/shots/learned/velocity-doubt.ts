@@ -30,6 +30,8 @@ export interface VelocityDoubt {
   muzzleVelocityFps: number;
   /** Null for a velocity that somebody has measured, or that no miss is so large by: then the scope alone is in doubt. */
   gap: VelocityGap | OtherMean | OtherWarmth | null;
+  /** With this one, all results would have gone where it was dialled. */
+  hitsFps?: number;
   /** The miss is so small that G7 or air may have done it, too. */
   isOfFlight: boolean;
   zeroDistanceM: number;
@@ -173,7 +175,7 @@ export function unmeasuredText(doubt: VelocityDoubt): string {
 }
 
 function velocityText(
-  { side, muzzleVelocityFps, isClickOpen }: VelocityDoubt,
+  { side, muzzleVelocityFps, hitsFps, isClickOpen }: VelocityDoubt,
   gap: NonNullable<VelocityDoubt['gap']>,
 ): string {
   const why =
@@ -182,7 +184,11 @@ function velocityText(
       : gap === 'never measured'
         ? 'No chronograph session says so.'
         : `It was ${gap}.`;
-  const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
+  const ofHits =
+    hitsFps && typeof gap === 'string'
+      ? ` Your hits fit about ${storedText(Math.round(hitsFps), 'fps')}.`
+      : '';
+  const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}${ofHits}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`
     : velocity;

@@ -7,6 +7,7 @@ import { predictedElevationMoa } from '../../profiles/predicted-elevation';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
 import { zeroOfLoad } from '../zero/zero-of-load';
+import { contradictedResult } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { velocityDoubt } from './velocity-doubt';
 
@@ -67,6 +68,20 @@ test.each([
     expect(Math.abs(observedCorrection!.elevation.moa - predicted)).toBeLessThan(click);
   },
 );
+
+test('what a level wind may have done contradicts no group that was shot in calm air', () => {
+  const conditions = { shotAngleDeg: -20, windSpeedKmh: 21.6, windFromClock: 0.5 };
+  const shooter = createShooter({ conditions });
+  shooter.enterResult(shooter.fire(880), { impactVertical: '-45', shotCount: '3' });
+  Object.assign(conditions, { shotAngleDeg: 0, windSpeedKmh: 0 });
+  const shot = shooter.fire(800);
+  shooter.enterResult(shot, { impactVertical: '-40', shotCount: '3' });
+  const document = {
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  };
+  expect(contradictedResult(document, shot.snapshot.calculation)).toBeNull();
+});
 
 test.each([
   [200, 1, undefined],

@@ -9,7 +9,7 @@ import { firedAt } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { centringClicks, wasCentred } from '../result-texts';
+import { centringDial, wasCentred } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { wentRightRad } from './beside-aim';
 import { isOfSender } from './of-sender';
@@ -113,7 +113,7 @@ function dialledWindText(result: ShotResult, missingRad = 0): string {
   // What it still lacked, it is told as a miss.
   const stillLackedRad = Math.abs(centredRad - solvedRads[1]!) - Math.abs(dialledRad - solvedRads[1]!);
   if (!isDialledFor || stillLackedRad >= chanceRad) return '';
-  const [, right] = centringClicks(result);
+  const [, right] = centringDial(result);
   const did = `asked for ${right === 0 ? 'no wind clicks' : turretText(right, ...TURRET_SIDES.windClicks)}`;
   const read = readSideways(result);
   if (!read) return `Sideways, a wind that nobody had entered ${did}.`;

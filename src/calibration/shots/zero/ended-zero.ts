@@ -3,11 +3,17 @@ import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameMounted, mountedOn, remountedOn } from '../../../records/rifle/mounted';
 import { isSameHeight } from '../../../records/rifle/sight';
-import { isNearlyAt } from '../../../shared/near';
 import { dayText } from '../../../shared/times';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';
-import { isSameSighting, type Sighting, sightingOf, sightingThen, type ZeroedPair } from '../scope/sighting';
+import {
+  isSameSighting,
+  isSameZeroDistance,
+  type Sighting,
+  sightingOf,
+  sightingThen,
+  type ZeroedPair,
+} from '../scope/sighting';
 import type { Zeroed } from './shown-zeroings';
 import { disprovedBy, lastAtLaterZero, resultsAtZero, type ZeroResult } from './zero-results';
 import { toldZeroings, type Zeroing } from './zeroing';
@@ -18,6 +24,8 @@ export interface EndedZero {
   change: string;
   /** A scope that was just put on may be off by any angle. */
   isRemounted?: boolean;
+  /** The scope is zeroed at another distance by now, and nobody has said with which load. */
+  isElsewhere?: boolean;
   /** What the load last did there, if that was a miss and nobody says that the scope was touched. */
   miss?: ZeroResult;
 }
@@ -65,7 +73,8 @@ export function endedZero(
       rifle.id === rifleId && load.id === loadId && usedAt > lastAt && isSameMounted(mountedOn(rifle), now),
   );
   if (atNow && isOfNow(atNow) && !isHitAtZero(atNow.missingClicks)) {
-    return { change: changeOf(sightingThen(atNow.shot.snapshot), now), miss: atNow };
+    const before = sightingThen(atNow.shot.snapshot);
+    return { change: changeOf(before, now), isElsewhere: isZeroedElsewhere(before, now), miss: atNow };
   }
   const snapshot = result?.shot.snapshot;
   const then = snapshot ? sightingThen(snapshot) : word;
@@ -79,15 +88,19 @@ export function endedZero(
   return {
     change: changeOf(then, now),
     isRemounted: !isSameMounted(then, now),
+    isElsewhere: isZeroedElsewhere(then, now),
     ...(isMiss && { miss: result }),
   };
 }
+
+const isZeroedElsewhere = (then: Partial<Sighting>, now: Sighting): boolean =>
+  isSameMounted(then, now) && !isSameZeroDistance(then, now);
 
 const REMOUNTED = 'scope, barrel or mount was changed';
 
 function changeOf(then: Partial<Sighting>, now: Sighting): string {
   if (!isSameMounted(then, now)) return REMOUNTED;
-  if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
+  if (isZeroedElsewhere(then, now)) {
     return `the zero was changed from ${then.zeroDistanceM} m`;
   }
   return `the rifle’s ${isSameHeight(then, now) ? 'click' : 'sight height'} was changed`;

@@ -1,6 +1,6 @@
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
-import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import type { RifleProfile } from '../../../records/record-types';
 import { stillHasBarrel } from '../../../records/rifle/barrel';
 import { hasStillScope, isScopeShared, scopePartOf } from '../../../records/rifle/mounted';
 import { markedClick } from '../../../records/rifle/scope-click';
@@ -14,6 +14,7 @@ import { isSameLoad } from '../learned/same-round';
 import { smallerIfWrong } from '../scope/other-click';
 import { isSameSighting, sightingThen } from '../scope/sighting';
 import { remountedWithLoad } from './ended-zero';
+import { wasOnlyLoad } from './first-load';
 import { isSaidByWrong } from './said-by-result';
 import { saysSentHit } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
@@ -37,11 +38,9 @@ type Held = Zeroed & Pick<LocalData, 'loads'>;
  * one. Until somebody speaks of the next zero, that may be the same one by another name.
  */
 function neededNoWord(document: Held, { snapshot: { rifle, load }, usedAt }: UsedSolutionShotEvent): boolean {
-  const isOther = ({ id, rifleId, createdAt }: LoadProfile) =>
-    rifleId === rifle.id && id !== load.id && createdAt < usedAt;
   const isNext = ({ isNew, rifleId, at }: Zeroing) => isNew && rifleId === rifle.id && at > usedAt;
   return (
-    (load.verified || !document.loads.some(isOther)) &&
+    (load.verified || wasOnlyLoad(document, { rifleId: rifle.id, loadId: load.id })) &&
     document.zeroings.some(isNext) &&
     !isScopeShared(document.rifles, rifle)
   );
@@ -58,10 +57,10 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
   const sent = isOfSender(shot) && formerZeroOfSender(document, shot);
   if (sent) return { ...sent, formerScope: formerScopeOf(shot, now) };
   const sighting = sightingThen(shot.snapshot);
-  const words = knownZeroings(document)
+  const allWords = knownZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])
-    .filter(({ at }) => at < shot.usedAt)
     .sort(byTime);
+  const words = allWords.filter(({ at }) => at < shot.usedAt);
   const turnedAt = scalesSet(words, rifle)?.at ?? '';
   const lastOfLoad = (isThen: (at: string) => boolean) =>
     lastZeroResult(
@@ -71,20 +70,24 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
       (each) => isThen(each.usedAt) && isSameLoad(each, shot),
     );
   const result = lastOfLoad((at) => at > turnedAt && at < shot.usedAt);
-  const word = words.findLast(
-    (said) =>
-      said.rifleId === rifle.id &&
-      (isSaidOf(said, load) || (isOfSender(shot) && saysSentHit(said, load))) &&
-      said.at >= turnedAt &&
-      said.at > (result?.shot.usedAt ?? '') &&
-      isSameSighting(said, sighting),
-  );
+  const isOfThisZero = (said: Zeroing) =>
+    said.rifleId === rifle.id &&
+    (isSaidOf(said, load) || (isOfSender(shot) && saysSentHit(said, load))) &&
+    said.at >= turnedAt &&
+    isSameSighting(said, sighting);
+  const nextTurnedAt = timesSet(allWords, rifle).find(({ at }) => at > shot.usedAt)?.at ?? EVER;
   /** What missed there before anybody turned the scope was hardly zeroed with it. */
   const missedUntilTurned = () => {
-    const next = timesSet(knownZeroings(document), rifle).find(({ at }) => at > shot.usedAt)?.at ?? EVER;
-    const later = lastOfLoad((at) => at >= shot.usedAt && at < next);
+    const later = lastOfLoad((at) => at >= shot.usedAt && at < nextTurnedAt);
     return !!later && !isHitAtZero(later.missingClicks);
   };
+  const known = words.findLast((said) => isOfThisZero(said) && said.at > (result?.shot.usedAt ?? ''));
+  // Many say only after the first shots that the load hits there.
+  const saidLater = () =>
+    missedUntilTurned()
+      ? undefined
+      : allWords.find((said) => said.at > shot.usedAt && said.at < nextTurnedAt && isOfThisZero(said));
+  const word = known ?? (result ? undefined : saidLater());
   const isSure = word
     ? !isSaidByWrong(document.calibration, word)
     : result

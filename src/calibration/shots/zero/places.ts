@@ -1,4 +1,4 @@
-import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { wholeClicks } from '../../../ballistics/angles';
 import { isHitAtZero, radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -6,6 +6,7 @@ import { compareText } from '../../../shared/text-order';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { asKnownNow, flightLedger, OF_SHOTS } from '../flight-ledger';
 import { isSameRound, type Round } from '../learned/same-round';
+import { SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import {
   isSameSighting,
   isSameZeroDistance,
@@ -15,6 +16,7 @@ import {
   type ZeroedPair,
 } from '../scope/sighting';
 import { formerZero } from './flight-from-zero';
+import { type Angles, createLoadsApart, HITS, less, type SeenAngles } from './loads-apart';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import {
   flewAsZeroedUntil,
@@ -37,8 +39,6 @@ export function isAsKnown(result: ZeroResult, missingRad: Angles): boolean {
   return !TURRETS.some((turret) => isApartAtZero(turret, left));
 }
 
-export type Angles = ReturnType<typeof radToCentre>;
-
 /** Where a load hits at the zero, counted from the scales as they are. */
 interface Place {
   missingRad: Angles;
@@ -52,23 +52,21 @@ interface Place {
   isOfOtherZero?: boolean;
 }
 
+/** What all that was seen of a load says together. Where nothing was, somebody’s word tells that it hits. */
+const seenOf = (seen: readonly ZeroResult[]): SeenAngles => {
+  const all = togetherAtZero(seen, Number.POSITIVE_INFINITY);
+  const shotCount = seen.reduce((sum, result) => sum + shotCountOf(result), 0);
+  return { rad: all ? radToCentre(all.missingClicks) : HITS, shotCount: shotCount || SHOTS_OF_GROUP };
+};
+
 type ZeroDistance = Pick<Sighting, 'zeroDistanceM'>;
 
-const HITS: Angles = { elevation: 0, wind: 0 };
 const TURRETS = ['elevation', 'wind'] as const;
 
-const less = (rad: Angles, by: Angles): Angles => ({
-  elevation: rad.elevation - by.elevation,
-  wind: rad.wind - by.wind,
-});
-
-/** A turret turns by no part of a click. */
-const inWholeClicks = ({ elevation, wind }: Angles, click: ZeroedPair['inputs']): Angles => ({
-  elevation: wholeClicks(elevation, click) * clickRadians(click),
-  wind: wholeClicks(wind, click) * clickRadians(click),
-});
-
-/** A time at which the scope was turned or knocked; `by`: up and right, null where nobody knows. */
+/**
+ * A time at which the scope was turned or knocked; `by`: up and right, null where nobody knows. What it was off by until the next one is taken
+ * from that: whoever mends it turns the scope back.
+ */
 interface Turn {
   at: string;
   by: Angles | null;
@@ -76,14 +74,12 @@ interface Turn {
   knocked?: 'at once' | 'later';
 }
 
-/** What zeroes the scope with a load that is there. Of one that had hit, nobody knows why the scope was turned, nor by how much. */
-function toZero(
+/** Whether a load that is there asks for clicks that zero the scope. Of one that had hit, nobody knows why the scope was turned, nor by how much. */
+const asksForClicks = (
   { missingRad, mayBeKnocked, isOfOtherZero }: Place,
   click: ZeroedPair['inputs'],
-): Angles | null {
-  const by = inWholeClicks(missingRad, click);
-  return isOfOtherZero || mayBeKnocked || (by.elevation === 0 && by.wind === 0) ? null : by;
-}
+): boolean =>
+  !isOfOtherZero && !mayBeKnocked && TURRETS.some((turret) => wholeClicks(missingRad[turret], click) !== 0);
 
 /**
  * By how much a scope was turned up since a shot. Whoever has zeroed it after a miss has turned it by the clicks that this asked for: with
@@ -129,23 +125,31 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
   const sighting = sightingOf(document, solution);
   const ofAnyZero = { ...sighting, zeroDistanceM: 0 };
   const places = new Map<string, Place>();
+  const apart = createLoadsApart();
   const turns: Turn[] = [];
   let sent: Zeroing['sent'];
   let zeroed: ZeroDistance = sighting;
+  /** Before the scope is moved: what was seen until then tells what sets the loads apart. */
+  const endZero = () => {
+    const seen = [...places].flatMap(([id, place]) =>
+      place.seen ? [[id, seenOf(place.seen)] as const] : [],
+    );
+    const offRad = apart.learn(new Map(seen));
+    const last = turns.at(-1);
+    if (last?.by) last.by = less(last.by, offRad);
+  };
+  /** Where one load hits since then tells of all others; of those that are only known from another zero, where it was so itself. */
+  const moveAll = (loadId: string, missingRad: Angles, wasOfOtherZero = false) => {
+    apart.moveScope(loadId, missingRad);
+    for (const [id, { isOfOtherZero = false }] of places)
+      if (isOfOtherZero === wasOfOtherZero) places.set(id, { missingRad: apart.missingRad(id)!, seen: null });
+  };
   const countFrom = (zero: ZeroDistance) => {
     if (isSameZeroDistance(zeroed, zero)) return;
     zeroed = zero;
+    endZero();
     for (const [id, { missingRad }] of places)
       places.set(id, { missingRad, seen: null, isOfOtherZero: true });
-  };
-  const turn = (by: Angles) => {
-    for (const [id, { missingRad, isOfOtherZero }] of places)
-      places.set(id, { missingRad: less(missingRad, by), seen: null, isOfOtherZero });
-  };
-  /** Where one load hits at the new distance tells of all that were only known at the former one. */
-  const goOver = (by: Angles) => {
-    for (const [id, { missingRad, isOfOtherZero }] of places)
-      if (isOfOtherZero) places.set(id, { missingRad: less(missingRad, by), seen: null });
   };
   const isStillRound = (loadId: string, round: Partial<Round> = {}) =>
     document.loads.some((load) => load.id === loadId && isSameRound(round, load));
@@ -162,11 +166,17 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     // By how much the scope was turned for other ammunition, what the load has by now doesn’t tell.
     const before = isOfRound ? places.get(loadId) : undefined;
     const missedBefore = before ?? sentPlace(loadId);
-    if (isNew) turns.push({ at: word.at, by: missedBefore ? toZero(missedBefore, solution.inputs) : null });
+    if (isNew) {
+      endZero();
+      const isTold = missedBefore && asksForClicks(missedBefore, solution.inputs);
+      turns.push({ at: word.at, by: isTold ? (apart.missingRad(loadId) ?? missedBefore.missingRad) : null });
+    }
     sent = word.sent;
-    if (before?.isOfOtherZero) goOver(before.missingRad);
-    else if (isNew && before) turn(inWholeClicks(before.missingRad, solution.inputs));
-    else if (isNew) places.clear();
+    if (before && (isNew || before.isOfOtherZero)) moveAll(loadId, HITS, before.isOfOtherZero);
+    else if (isNew) {
+      places.clear();
+      apart.forget();
+    }
     if (isOfRound) places.set(loadId, { missingRad: HITS, seen: [], until: before?.seen?.at(-1) });
   };
   const see = (result: ZeroResult, zero: ZeroDistance) => {
@@ -182,9 +192,11 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     const isKnocked = before?.seen
       ? TURRETS.some(isApart)
       : !!before && !before.isOfOtherZero && !isAsKnown(result, before.missingRad);
-    if (isKnocked) turns.push({ at: result.shot.usedAt, ...movedBy(result, missingRad, before!) });
-    if (before?.isOfOtherZero) goOver(less(before.missingRad, missingRad));
-    else if (before && isKnocked) turn(less(before.missingRad, missingRad));
+    if (isKnocked) {
+      endZero();
+      turns.push({ at: result.shot.usedAt, ...movedBy(result, missingRad, before!) });
+    }
+    if (isKnocked || before?.isOfOtherZero) moveAll(load.id, missingRad, before?.isOfOtherZero);
     const mayBeKnocked = before ? before.mayBeKnocked : hadHitFarther(result);
     places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result], mayBeKnocked });
   };
@@ -213,7 +225,7 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
     const before = places.get(load.id);
     const isOpen = !before || before.isOfOtherZero;
     if (!isOpen || !isStillRound(load.id, load) || !formerZero(document, shot)?.isSure) return;
-    if (before) goOver(before.missingRad);
+    if (before) moveAll(load.id, HITS, true);
     places.set(load.id, { missingRad: HITS, seen: [] });
   };
 

@@ -15,12 +15,13 @@ import {
 } from './beside-other-load';
 import { hitWithMissDialled } from './dialled-miss';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
+import { wasOnlyLoad, wasShotFirst } from './first-load';
 import { type FoundAtZero, foundAtZero, type HitAtZero, lastHit, lastKnock } from './found-at-zero';
-import { heldSince, knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
+import { heldSince, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
-import { wordOnMiss, type Zeroed } from './shown-zeroings';
+import { knownZeroings, wordOnMiss, type Zeroed } from './shown-zeroings';
 import { disprovedBy, type ZeroResult, zeroResults } from './zero-results';
-import { type SeenTurn, toldZeroings, type Zeroing } from './zeroing';
+import { type SeenTurn, timesSet, toldZeroings, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -35,6 +36,8 @@ export type ZeroOfLoad =
       word?: Zeroing;
       /** It was known before that shot: the scope is zeroed with another load. */
       isKnownBefore?: boolean;
+      /** The load that the scope was known to be zeroed with when this one missed: whoever shoots both leaves the scope as it is. */
+      besideLoad?: LoadProfile;
       /** It was dialled farther away since, and hit: whoever does that hasn’t zeroed the scope. */
       dialledSince?: ShotResult;
       /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
@@ -50,6 +53,8 @@ export type ZeroOfLoad =
       zeroedOn?: OtherRifle;
       /** It went beside in a wind that nobody entered, at the right height. */
       inOpenWind?: ZeroResult;
+      /** Nothing speaks against what its owner has entered: it is the rifle’s first zero, and only with which load, nobody has said. */
+      isAsEntered?: boolean;
       /** What was known of it, until the rifle was changed. */
       ended?: EndedZero;
       /** That was of another powder, charge or bullet. */
@@ -108,7 +113,13 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
       const isKnownBefore = !!set && isAsBesideOther(document, solution, set, result);
       const since = [result.shot.usedAt, heldSince(document, solution)].sort().at(-1)!;
       const dialledSince = hitWithMissDialled(flightLedger(document), result, since);
-      return { ...known, word, isKnownBefore, ...(dialledSince && { dialledSince }) };
+      const besideLoad = loadZeroedBefore(document, solution, known, foundOf);
+      return {
+        ...known,
+        ...{ word, isKnownBefore },
+        ...(besideLoad && { besideLoad }),
+        ...(dialledSince && { dialledSince }),
+      };
     }
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
@@ -127,7 +138,8 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const ended = known
     ? undefined
     : endedZero(document, solution, saidZeroing(document, solution), calibratedAt(document, solution));
-  const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && !turn && others.length === 0);
+  const isOnly = () => wasOnlyLoad(document, solution) && others.every(({ id }) => !foundOf(id));
+  const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && !turn && isOnly());
   if (!known && !ended && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
     const zero = foundOf(load.id);
@@ -138,10 +150,12 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   if (beside) return beside;
   const isScopeOpen = !known && !turn && hitting.length === 0;
   const [otherMiss] = isScopeOpen ? others.flatMap(({ id }) => missOf(foundOf(id)) ?? []) : [];
+  const isAsEntered = isScopeOpen && isFirstZero && !ended && !otherMiss && wasShotFirst(document, solution);
   return {
     state: 'unknown',
     hitting,
     otherMiss,
+    ...(isAsEntered && { isAsEntered }),
     zeroedOn: otherZeroed(document, solution),
     // Once another load is confirmed, what was changed before is no reason any more.
     ...(hitting.length === 0 && { ended, hit: lastHit(document, solution) }),
@@ -156,6 +170,20 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     ...(!known && { sent: sentZeroOf(document, solution, saidZeroing(document, solution)) }),
   };
 }
+
+/** Undefined where the load that misses had hit there before: the scope may have been moved since. */
+const loadZeroedBefore = (
+  { loads }: Held,
+  { rifleId, loadId }: ZeroedPair,
+  { result, hitUntil }: Extract<FoundAtZero, { state: 'misses' }>,
+  foundOf: (loadId: string) => FoundAtZero | null,
+): LoadProfile | undefined =>
+  loads.find((load) => {
+    if (hitUntil || load.rifleId !== rifleId || load.id === loadId || !isPersonalItemVisible(load))
+      return false;
+    const found = foundOf(load.id);
+    return found?.state === 'hits' && found.at < result.shot.usedAt;
+  });
 
 const missOf = (found: FoundAtZero | null): ZeroResult | undefined =>
   found?.state === 'misses' ? found.result : undefined;
@@ -217,16 +245,17 @@ function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }:
 }
 
 /**
- * Whether a miss at the zero is still one, by its owner’s word or clicks: that the scope wasn’t zeroed since, or with which other load it was.
+ * Whether a miss at the zero is still one, by its owner’s word or clicks: that the scope wasn’t zeroed since, or with which other load it is.
  * Whoever sees a miss there zeroes the scope next, and may not have said so yet.
  */
 export const isStanding = ({
   word,
   isKnownBefore = false,
+  besideLoad,
   dialledSince,
   result,
 }: Extract<ZeroOfLoad, { state: 'misses' }>): boolean =>
-  !!word || isKnownBefore || !!dialledSince || 'zeroedWith' in result;
+  !!word || isKnownBefore || !!besideLoad || !!dialledSince || 'zeroedWith' in result;
 
 /**
  * Until when a load's shots counted from a zero that a knock has ended since, which nobody has to have said: they tell of its flight, and
@@ -249,9 +278,14 @@ export function missToldAtZero(zero: ZeroOfLoad | null): ZeroResult | undefined 
   return zero?.state === 'unknown' ? (zero.inOpenWind ?? zero.ended?.miss) : undefined;
 }
 
-/** The other rifle that this one's scope was last zeroed on, as far as words and shots tell; undefined if it was this one. */
+/**
+ * The other rifle that this one's scope was last zeroed on, as far as words and shots tell; undefined if it was this one. Put back on, it has no
+ * zero here until somebody says or shoots one.
+ */
 function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefined {
-  const set = knownZeroing(document, solution);
+  const set = timesSet(knownZeroings(document), rifleOf(document, solution)).findLast(
+    ({ isPutOn, rifleId }) => !isPutOn || rifleId !== solution.rifleId,
+  );
   if (!set || set.rifleId === solution.rifleId) return undefined;
   const rifle = document.rifles.find(({ id }) => id === set.rifleId);
   return {

@@ -110,7 +110,10 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
  * or misses says little beside a group. Earlier ones that it contradicts were shot before the scope was turned, and those of another charge
  * tell nothing of this one's.
  */
-export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | undefined {
+export function togetherAtZero(
+  results: readonly ZeroResult[],
+  tellingShots = TELLING_SHOTS,
+): ZeroResult | undefined {
   const last = results.at(-1);
   if (!last) return undefined;
   const ofRound = results.filter(({ shot }) => isSameRound(shot.snapshot.load, last.shot.snapshot.load));
@@ -120,7 +123,7 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   let weight = spreadOf(last) ** -2;
   let [told, shotCount] = [last, shotCountOf(last)];
   for (const earlier of ofRound.slice(0, -1).reverse()) {
-    if (shotCount >= TELLING_SHOTS) break;
+    if (shotCount >= tellingShots) break;
     const { exactRad, isWindOpen } = earlier.missingClicks;
     const spreadRad = spreadOf(earlier);
     const chanceRad = 2 * Math.hypot(spreadRad, weight ** -0.5);

@@ -1,6 +1,7 @@
 import { dialText } from '../../../ballistics/dial-text';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { radToCentre } from '../../../ballistics/missing-at-zero';
+import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { nameAmong } from '../../../records/names/name-among';
 import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
@@ -16,7 +17,9 @@ import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { doubtOfMiss } from '../learned/learned-miss';
 import { isOfKnock } from '../learned/velocity-doubt';
 import { hitText, missText } from '../result-texts';
+import { shotsByRifle } from '../scope/shown-scope';
 import type { ZeroedPair } from '../scope/sighting';
+import { whereShot } from '../shot-texts';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
 import type { HitAtZero } from './found-at-zero';
 import { isScopeLoose } from './places';
@@ -59,8 +62,22 @@ export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
       !!zero.isSaidByWrong ||
       zero.zeroedOn !== undefined ||
       !!zero.turn?.isKnocked ||
-      !!zero.otherMiss)
+      !!zero.otherMiss ||
+      loadsToNameAtZero(document, solution).length > 0)
   );
+}
+
+/**
+ * The loads of which one is that of a zero at another distance than before, where nobody has said which: each hits elsewhere there. Empty
+ * where that is known, or only one was ever shot.
+ */
+export function loadsToNameAtZero(document: LocalData, solution: ZeroedPair): readonly LoadProfile[] {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'unknown' || zero.hitting.length > 0 || !zero.ended?.isElsewhere) return [];
+  const shots = shotsByRifle(document.calibration.shotEvents).get(solution.rifleId) ?? [];
+  const shot = new Set(shots.map(({ snapshot }) => snapshot.load.id));
+  const loads = document.loads.filter((load) => shot.has(load.id) && isPersonalItemVisible(load));
+  return loads.length > 1 ? loads : [];
 }
 
 /** Whether the scope is zeroed with another load, and only that tells where this one hits. */
@@ -76,7 +93,9 @@ export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolea
 /** Whether only a dial tells that its miss at the zero still holds, which clicks have in them: the scope may have been zeroed since. */
 export function isMissOnlyDialled(document: LocalData, solution: ZeroedPair): boolean {
   const zero = toldZero(document, solution);
-  return zero?.state === 'misses' && !zero.word && !zero.isKnownBefore && !!zero.dialledSince;
+  return (
+    zero?.state === 'misses' && !zero.word && !zero.isKnownBefore && !zero.besideLoad && !!zero.dialledSince
+  );
 }
 
 /** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
@@ -111,7 +130,7 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, hitUntil, dialledSince, turn } = zero;
+    const { result, word, besideLoad, hitUntil, dialledSince, turn } = zero;
     const open =
       'shot' in result && wasTurnedWrongWay(document, result)
         ? `${TURNED_WRONG_WAY} Zeroed since?`
@@ -121,7 +140,8 @@ function doubtText(
             ? looseText(document, solution) ||
               'It had hit before: the scope may have been knocked, or zeroed otherwise.'
             : 'Zeroed since?';
-    const since = word ? 'By your word, not zeroed since.' : open;
+    const kept = besideLoad && besideLoadText(document, solution);
+    const since = word ? 'By your word, not zeroed since.' : kept || open;
     const told = `${missAtZeroText(document, solution, result)} ${since}`;
     return turn ? `${told} ${turnText(document, turn)}` : told;
   }
@@ -148,6 +168,15 @@ function doubtText(
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+/** Whoever shoots a second load keeps the zero of the first one. Empty where that isn’t known, or this one hits there, too. */
+export function besideLoadText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'misses' || !zero.besideLoad) return '';
+  const { elevation, wind } = zero.result.missingClicks;
+  const other = nameAmong('load', zero.besideLoad, document);
+  return `The scope is zeroed with ${other}: leave it as it is. ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} at ${solution.inputs.zeroDistanceM} m, and its clicks make up for that at every distance.`;
 }
 
 function changeSinceZeroed({
@@ -181,7 +210,7 @@ function turnText(document: LocalData, turn: SeenTurn): string {
   }
   const [first, then] = [missed, result].map(({ shot }) => whenFiredText(shot));
   const [before, after] = [missed, result].map(
-    (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
+    (each: ShotResult) => `${hitText(each, true)} at ${whereShot(each.shot)}`,
   );
   const day = first === then ? '' : ` ${first}`;
   return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} ${then}. Zeroed since?`;

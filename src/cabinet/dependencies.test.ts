@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { own, trashed, workspace } from '../cabinet/testing/workspace';
+import { createShooter } from '../calibration/testing/outing';
 import type { PersonalItemKind } from '../document/items/kinds';
+import type { LocalData } from '../document/local-data';
 import { dependenciesFor } from './dependencies';
+import { own, TIME, trashed, workspace } from './testing/workspace';
 
 /** Each dependency as "depth relation kind<via". */
 const graph = (document: ReturnType<typeof workspace>, kind: PersonalItemKind) =>
@@ -75,6 +77,56 @@ test('a session hangs on the batch whose rounds it measured', () => {
     '1 reload-batch-chronograph: chronographSession < reloadBatch',
     '1 reload-batch-photo-review: reloadPhotoDraft < reloadBatch',
   ]);
+});
+
+test('a result hangs on the batch that its shot was fired from', () => {
+  const shooter = createShooter();
+  const [other, shot] = [shooter.fire(300), shooter.fire(300)];
+  const dopeRecords = [other, shot].map((fired) => shooter.enterResult(fired).dopeRecord!);
+  const fromBox = { id: 'reloadBatch', name: 'Lot 1' };
+  const shotEvents = shooter.ledger.shotEvents.map((each) =>
+    each.id === shot.id ? { ...each, snapshot: { ...each.snapshot, fromBox } } : each,
+  );
+  const document = {
+    ...workspace({ reloadPhotoDrafts: [] }),
+    ...{ dopeRecords, calibration: { ...shooter.ledger, shotEvents } },
+  } as LocalData;
+  expect(dependenciesFor(document, own('reloadBatch')).map(({ item }) => item.id)).toEqual([
+    dopeRecords[1]!.id,
+  ]);
+});
+
+test.each<[what: string, target: PersonalItemKind, changes: object]>([
+  [
+    'a rifle on the barrel that it had',
+    'component',
+    {
+      rifles: [
+        {
+          id: 'rifle',
+          formerBarrels: [{ part: 'component', published: '', barrelLengthMm: 600, until: TIME }],
+        },
+      ],
+    },
+  ],
+  [
+    'a rifle on the scope that it had',
+    'component',
+    {
+      rifles: [
+        { id: 'rifle', formerScopes: [{ componentId: 'component', role: 'scope', attachedAt: TIME }] },
+      ],
+    },
+  ],
+  [
+    'a load on the one whose calibration it took over',
+    'load',
+    { loads: [{ id: 'load' }, { id: 'next', bcG7: 0.26, takenOverG7: { bcG7: 0.26, loadId: 'load' } }] },
+  ],
+])('%s hangs on it, and nothing of its own does', (_, target, changes) => {
+  const bare = { reloadBatches: [], dopeRecords: [], chronographSessions: [], equipmentSettings: [] };
+  const document = workspace({ loads: [], ...bare, ...changes });
+  expect(dependenciesFor(document, own(target))).toHaveLength(1);
 });
 
 test('names each linked record and its state', () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cabinetWorkbenchLink } from './account-settings';
+import { cabinetWorkbenchLink } from './workbench-link';
 
 test.each([
   ['https://range.example/api/v1', true, 'https://range.example/cabinet'],

@@ -1,22 +1,25 @@
+import { knownShotOf } from '../calibration/shots/dope-record-texts';
+import { OF_SHOTS } from '../calibration/shots/flight-ledger';
 import { findItem, itemsById, itemsOf, type PersonalItems, requireItem } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
-  type PersonalItemLists,
   type PersonalItemRef,
   type PersonalRecord,
   personalItemLabel,
 } from '../document/items/kinds';
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
-import { remembered } from '../shared/remembered';
+import { allMadeWith, batchesLoadedWith, tellsOfPlace } from '../records/parts/made-with';
+import type { ComponentRecord, LoadProfile, RifleProfile } from '../records/record-types';
+import { hasAppliedValue } from '../records/velocity/applied-values';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
+import { takenOverG7Of } from '../records/velocity/provenance';
+import { takenVelocityOf } from '../records/velocity/retold-velocities';
+import { grouped } from '../shared/grouped';
+import { remembered, rememberedFor } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { allMadeWith, batchesLoadedWith, tellsOfPlace } from './parts/made-with';
-import type { ComponentRecord, LoadProfile } from './record-types';
-import { hasAppliedValue } from './velocity/applied-values';
-import type { ChronographSession } from './velocity/chronograph-session';
-import { takenVelocityOf } from './velocity/retold-velocities';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {
@@ -34,7 +37,7 @@ interface Link {
   kind: PersonalItemKind;
   relation: string;
   /** The records of that kind by the id that they name. */
-  byNamedId(items: PersonalItems): ReadonlyMap<string, PersonalRecord[]>;
+  byNamedId(data: LocalData): ReadonlyMap<string | undefined, readonly PersonalRecord[]>;
 }
 
 function link(
@@ -54,11 +57,20 @@ function link(
     }
     return index;
   });
-  return { kind, relation, byNamedId };
+  return { kind, relation, byNamedId: (data) => byNamedId(itemsOf(data, kind)) };
 }
 
 const attachedComponents = ({ componentAttachments }: Stored): string[] =>
   listOf(componentAttachments).map((attachment) => textOf((attachment as Stored).componentId));
+
+/** A flat result says nothing of its rounds: the shot behind it knows from which box they came. */
+const dopeFromBox: Link = {
+  kind: 'dopeRecord',
+  relation: 'reload-batch-dope',
+  byNamedId: rememberedFor(OF_SHOTS, (document: LocalData) =>
+    grouped(document.dopeRecords, (record) => knownShotOf(record, document)?.snapshot.fromBox?.id),
+  ),
+};
 
 /** For each kind of item, which records name it, and how. */
 const LINKS: Readonly<Record<PersonalItemKind, readonly Link[]>> = {
@@ -83,10 +95,36 @@ const LINKS: Readonly<Record<PersonalItemKind, readonly Link[]>> = {
   reloadBatch: [
     link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId'),
     link('chronographSession', 'reload-batch-chronograph', ({ fromBox }) => [textOf(membersOf(fromBox).id)]),
+    dopeFromBox,
   ],
   reloadPhotoDraft: [link('reloadBatch', 'reload-batch-photo-review', 'photoDraftId')],
   dopeRecord: [],
   chronographSession: [],
+};
+
+const formerParts = (rifle: Stored): string[] => {
+  const { formerScopes = [], formerMounted = [], formerBarrels = [] } = rifle as unknown as RifleProfile;
+  const mounted = [
+    ...formerScopes,
+    ...formerMounted.flatMap(({ componentAttachments }) => componentAttachments),
+  ];
+  const ids = [...mounted.map(({ componentId }) => componentId), ...formerBarrels.map(({ part }) => part)];
+  return [...new Set(ids)];
+};
+
+/** The same for records that had an item once, or took a value from it: what hangs on them has nothing to do with that. */
+const LOOSE_LINKS: Readonly<Partial<Record<PersonalItemKind, readonly Link[]>>> = {
+  load: [
+    link('load', 'load-calibrated-g7', (load) => [
+      textOf(takenOverG7Of(load as unknown as LoadProfile)?.loadId),
+    ]),
+  ],
+  component: [link('rifle', 'component-former-attachment', formerParts)],
+  chronographSession: [
+    link('load', 'chronograph-load-value', (load) => [
+      textOf(takenVelocityOf(load as unknown as LoadProfile)?.sessionId),
+    ]),
+  ],
 };
 
 interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
@@ -94,16 +132,10 @@ interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
 }
 
 /** What tells by name that it was made with a part. Batches do so themselves: their load may be made of something else by now. */
-function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
+function madeOfPart(data: LocalData, target: PersonalItemRef) {
   const part = target.kind === 'component' && (findItem(data, target) as ComponentRecord | undefined);
   if (!part) return { own: [], isOther: () => false };
-  const {
-    rifles = [],
-    loads = [],
-    reloadBatches = [],
-    components = [],
-    formerRecords = [],
-  } = data as Partial<LocalData>;
+  const { rifles, loads, reloadBatches, components, formerRecords } = data;
   const found =
     (kind: PersonalItemKind, relation: string) =>
     (record: PersonalRecord): LinkedRecord => {
@@ -119,36 +151,34 @@ function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
   return { own, isOther: tellsOfPlace(part) };
 }
 
-const byTakenVelocity = link('load', 'chronograph-load-value', (load) => [
-  textOf(takenVelocityOf(load as unknown as LoadProfile)?.sessionId),
-]);
-
-/** The loads that have a value from a session. What hangs on them has nothing to do with that. */
-function loadsMeasuredIn(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
+/** The load that a session was applied to. Older releases didn't write into the load where its velocity is from. */
+function loadAppliedTo(data: LocalData, target: PersonalItemRef): LoadProfile | undefined {
   const session =
     target.kind === 'chronographSession' && (findItem(data, target) as ChronographSession | undefined);
-  if (!session) return [];
-  const loads = itemsOf(data, 'load');
-  const own = itemsById(loads).get(session.loadId) as LoadProfile | undefined;
-  const isApplied = own && hasAppliedValue(own, session);
-  const measured = new Set<PersonalRecord>(byTakenVelocity.byNamedId(loads).get(session.id));
-  if (isApplied) measured.add(own);
-  return [...measured].map((record) => ({
-    item: { kind: 'load', id: record.id },
-    relation: byTakenVelocity.relation,
-    ...{ depth: 1, via: target, record },
+  const load = session ? (itemsById(data.loads).get(session.loadId) as LoadProfile | undefined) : undefined;
+  return session && load && hasAppliedValue(load, session) ? load : undefined;
+}
+
+function looselyLinked(data: LocalData, target: PersonalItemRef): LinkedRecord[] {
+  const found = (LOOSE_LINKS[target.kind] ?? []).flatMap(({ kind, relation, byNamedId }) =>
+    (byNamedId(data).get(target.id) ?? []).map((record) => ({ kind, relation, record })),
+  );
+  const load = loadAppliedTo(data, target);
+  const applied = load ? [{ kind: 'load' as const, relation: 'chronograph-load-value', record: load }] : [];
+  return [...found, ...applied].map(({ kind, relation, record }) => ({
+    ...{ item: { kind, id: record.id }, relation, depth: 1, via: target, record },
   }));
 }
 
 /** Every record that hangs on the target, the nearest first, each once. */
-export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
+export function linkedRecords(data: LocalData, target: PersonalItemRef): LinkedRecord[] {
   const { own, isOther } = madeOfPart(data, target);
   const found: LinkedRecord[] = [...own];
   const seen = new Set<PersonalRecord>(own.map(({ record }) => record));
   const follow = (via: PersonalItemRef, depth: number) => {
     for (const { kind, relation, byNamedId } of LINKS[via.kind]) {
       const items = itemsOf(data, kind);
-      for (const { id } of byNamedId(items).get(via.id) ?? []) {
+      for (const { id } of byNamedId(data).get(via.id) ?? []) {
         const record = itemsById(items).get(id)!;
         const isTarget = id === target.id && kind === target.kind;
         if (isTarget || seen.has(record) || (kind === 'reloadBatch' && isOther(record as StoredRecord)))
@@ -161,10 +191,15 @@ export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef):
   follow(target, 1);
   // The list grows at its end while it is followed.
   for (const { item, depth } of found) follow(item, depth + 1);
-  return [...found, ...loadsMeasuredIn(data, target)];
+  for (const linked of looselyLinked(data, target)) {
+    if (seen.has(linked.record)) continue;
+    seen.add(linked.record);
+    found.push(linked);
+  }
+  return found;
 }
 
-export function dependenciesFor(data: PersonalItemLists, target: PersonalItemRef): PersonalItemDependency[] {
+export function dependenciesFor(data: LocalData, target: PersonalItemRef): PersonalItemDependency[] {
   requireItem(data, target);
   return linkedRecords(data, target)
     .map(({ item, relation, depth, via, record }) => ({
@@ -179,13 +214,10 @@ export function dependenciesFor(data: PersonalItemLists, target: PersonalItemRef
 }
 
 export function countDependencies(
-  data: PersonalItemLists,
+  data: LocalData,
   target: PersonalItemRef,
 ): { dependencyCount: number; activeDependencyCount: number } {
   const linked = linkedRecords(data, target);
   const active = linked.filter(({ record }) => lifecycleOf(record).state === 'active');
   return { dependencyCount: linked.length, activeDependencyCount: active.length };
 }
-
-/** Whether rounds of a session are shots of a run in load development, which go on without it. */
-export const isInDevelopment = (item: object): boolean => listOf(membersOf(item).firedGrains).length > 0;
