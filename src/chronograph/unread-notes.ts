@@ -29,9 +29,8 @@ const isOfCharge = (head: string, cell: string): boolean =>
   (/^\d[.,]\d\d$|^\d\d(?:[.,]\d\d?)?$/.test(cell) && mayBeCharge(head, cell)) || weightsIn(cell).length > 0;
 
 /** How somebody has called the rounds of a file: by its name, and in the title above its table. */
-export function calledIn({ fileName, text }: InputFile): string[] {
-  const facts = [...(readShotTable(text)?.facts ?? [])];
-  const titles = facts.flatMap(([title, value]) => {
+export function calledIn({ fileName, text }: InputFile, table = readShotTable(text)): string[] {
+  const titles = [...(table?.facts ?? [])].flatMap(([title, value]) => {
     const at = text.toLowerCase().indexOf(title);
     return value === '' && /\d/.test(title.replace(BULLET, '')) ? text.slice(at, at + title.length) : [];
   });
@@ -40,7 +39,8 @@ export function calledIn({ fileName, text }: InputFile): string[] {
 
 /** The same, and each column whose cells may all be charges: "Panos: 45,5 / 46,0". */
 export function unreadNotes(file: InputFile): string[] {
-  const { header = [], rows = [] } = readShotTable(file.text) ?? {};
+  const table = readShotTable(file.text);
+  const { header = [], rows = [] } = table ?? {};
   const beside = besideVelocities(header);
   const columns = header.flatMap((head, at) => {
     const cells = beside.isRead(at) || isMeasured(head) ? [] : rows.flatMap((row) => row[at]?.trim() || []);
@@ -48,5 +48,5 @@ export function unreadNotes(file: InputFile): string[] {
       ? `${head}: ${[...new Set(cells)].join(' / ')}`
       : [];
   });
-  return [...calledIn(file), ...columns];
+  return [...calledIn(file, table), ...columns];
 }

@@ -84,12 +84,12 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
       warning: UNMAPPED,
     });
   }
-  const [only, ...others] = proposedRows;
-  const called = only && others.length === 0 ? calledIn(input) : [];
-  const rows =
-    called.length > 0
-      ? [{ ...only!, notes: [only!.notes, ...called].filter(Boolean).join(' · ') }]
-      : proposedRows;
+  // Of several test points, its name tells nothing.
+  const called = proposedRows.length === 1 ? calledIn(input) : [];
+  const rows = proposedRows.map((row) => ({
+    ...row,
+    notes: [row.notes, ...called].filter(Boolean).join(' · '),
+  }));
   const warnings = quarantine.length > 0 ? [UNMAPPED] : [];
   const firedOn = isOfOneDay ? sessionFacts([input]).firedOn : '';
   return proposalOf(file, 'chronograph_file', format(dialect), {

@@ -55,13 +55,12 @@ export interface Subject {
 }
 
 /** Whatever a number is called there, it is a charge if it may be one: no table has that word in all languages. */
-const isOfPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
+const throwsPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
 
 const TENTHS = /^\d+[.,]\d$/;
 
 /** A tin has other numbers of its own, such as its lot and its price. Charges have one tenth: "6,5x55 43,5". */
-const isOfPowdersOwn = ({ powder }: Subject, { shown }: WrittenNumber): boolean =>
-  !!powder && TENTHS.test(shown);
+const isOfTin = ({ powder }: Subject, { shown }: WrittenNumber): boolean => !!powder && TENTHS.test(shown);
 
 /** Those that the words name, where they name any. */
 function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
@@ -165,8 +164,8 @@ function heldTo(
   const { load, title, powder, bullet } = about;
   const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
   const tells = tellsOfRounds(known);
-  const isOfRounds = (at: WrittenNumber) => isOfPowder(about) || isOfPowdersOwn(about, at) || tells(at);
-  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !isOfPowder(about), isOfRounds }];
+  const isOfRounds = (at: WrittenNumber) => throwsPowder(about) || isOfTin(about, at) || tells(at);
+  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !throwsPowder(about), isOfRounds }];
   const text = `${title} ${words}`;
   // What they may say of a load's own charge is asked where that is chosen.
   const anywhere = { ofLoad: 0, onlyWithUnit: true, isOfRounds };
@@ -259,7 +258,7 @@ export function countedAbout(
   { multiline }: Pick<FormField, 'multiline'>,
 ): Counted | undefined {
   const { load, rifle, powder, isSetting } = about;
-  if (load && (multiline || !isSetting || isOfPowder(about)))
+  if (load && (multiline || !isSetting || throwsPowder(about)))
     return toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'));
   const these = rifle ? 'the rounds of this rifle' : powder && 'rounds with this powder';
   if (load || !these || !multiline) return undefined;
