@@ -52,7 +52,11 @@ function whyText(
   { distanceM }: BallisticSolution,
   contradicted: ContradictedResult | null,
 ): string {
-  const [miss, ...others] = misses as [RepeatedMiss, ...RepeatedMiss[]];
+  // What a group asks for by itself stands with the clicks, beside those to dial.
+  const toldOnce = misses.filter(
+    ({ turret }, index) => misses.findIndex((each) => each.turret === turret) === index,
+  );
+  const [miss, ...others] = toldOnce as [RepeatedMiss, ...RepeatedMiss[]];
   const wind = isNearlyAt(miss.shot.target.distanceM, distanceM) ? windBeside(misses) : '';
   const isOfBoth = wind !== '' || misses.some(({ turret }) => turret === 'wind');
   if (miss.isUntold) return learnedText(miss, ...others);

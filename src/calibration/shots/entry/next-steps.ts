@@ -120,7 +120,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
       ? [
           toDial.length > 0 && `Next at ${solution.distanceM} m: ${toDial.map(neededText).join(' / ')}.`,
           alone,
-          askedByFew(misses, solution, against !== ''),
+          askedByFew(alone ? misses.filter(isSideways) : misses, solution, against !== ''),
         ]
       : [
           `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`,
@@ -129,6 +129,8 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const ofWind = windBeside(misses) || (quiet && isThis(quiet) && quiet.isWindWrong && quiet.why);
   return [...told, against, ofWind].filter(Boolean).join(' ');
 }
+
+const isSideways = ({ turret }: RepeatedMiss): boolean => turret === 'wind';
 
 /** What isn’t to be dialled yet; empty where all of it is. */
 function askedByFew(

@@ -185,7 +185,7 @@ test('the clicks that a result asked for in its own air are none for a later day
   );
 });
 
-test.each([1.5, 3])(
+test.each([1.5, 2.5])(
   'what a group %d MOA low asks for stays the one to dial after a shot or two that go there, too',
   (lowMoa) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
