@@ -26,7 +26,13 @@ import {
 } from '../../calibration/shots/learned/velocity-doubt';
 import { windBeside } from '../../calibration/shots/learned/wind-then';
 import { disputedResultText } from '../../calibration/shots/result-cards';
-import { againstText, learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
+import {
+  againstText,
+  farOffText,
+  learnedText,
+  missText,
+  wasCentred,
+} from '../../calibration/shots/result-texts';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
@@ -67,7 +73,7 @@ function whyText(
       `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
-    contradicted?.shot.id === miss.shot.id && againstText(contradicted.other),
+    contradicted?.shot.id === miss.shot.id ? againstText(contradicted.other) : farOffText(misses),
   ]
     .filter(Boolean)
     .join(' ');

@@ -21,6 +21,7 @@ import { windBeside } from '../learned/wind-then';
 import {
   againstText,
   askedByFewText,
+  farOffText,
   learnedText,
   levelWindText,
   missText,
@@ -127,7 +128,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
           alone,
         ];
   const ofWind = windBeside(misses) || (quiet && isThis(quiet) && quiet.isWindWrong && quiet.why);
-  return [...told, against, ofWind].filter(Boolean).join(' ');
+  return [...told, against || farOffText(misses), ofWind].filter(Boolean).join(' ');
 }
 
 const isSideways = ({ turret }: RepeatedMiss): boolean => turret === 'wind';

@@ -154,6 +154,12 @@ test('what a load misses at a new zero is no part of what it missed from the for
 
 test.each([
   [600, {}, 2, 'Next at 600 m: 71 UP.'],
+  [
+    400,
+    {},
+    6,
+    '3 shots ask for 56 UP at 400 m. Correct it if it was mistyped, or shoot another group there.',
+  ],
   [100, {}, 2, 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
