@@ -120,7 +120,7 @@ function learned(account: Account, seen: SeenMiss): Account {
   };
 }
 
-const odderBy =
+export const odderBy =
   (oddness: number) =>
   (account: Account): Account => ({ ...account, oddness: account.oddness + oddness });
 
@@ -300,4 +300,12 @@ export function accountsOf(
     explained(now.groups, first, groupCount),
   );
   return leastOdd(accounts) as [Account, ...Account[]];
+}
+
+/** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
+export function meanOf(accounts: readonly Account[], of: (account: Account) => number): number {
+  const leastOdd = Math.min(...accounts.map(({ oddness }) => oddness));
+  const weights = accounts.map(({ oddness }) => Math.exp((leastOdd - oddness) / 2));
+  const whole = weights.reduce((sum, weight) => sum + weight, 0);
+  return accounts.reduce((sum, account, index) => sum + weights[index]! * of(account), 0) / whole;
 }
