@@ -72,6 +72,8 @@ const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.7 ** 2;
 /** A group was entered wrongly. */
 const IS_STRAY = 3.9 ** 2;
+/** The scope is zeroed with the load that was shot first, though there were others to zero it with. */
+const IS_OF_SHOT_FIRST = 1;
 /** What is odder by no more than this may as well be true. */
 export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
@@ -243,7 +245,7 @@ function zerosOf(
   ];
   return enteredOddness === undefined
     ? unseen
-    : [{ ...sure, oddness: enteredOddness, former: UNKNOWN_BEFORE }, ...unseen];
+    : [{ ...sure, oddness: enteredOddness + IS_OF_SHOT_FIRST, former: UNKNOWN_BEFORE }, ...unseen];
 }
 
 /** How results of a former zero may have come about, beside those since. */
