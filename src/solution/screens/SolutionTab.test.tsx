@@ -454,6 +454,33 @@ test.each(['2400', '2400 m'])(
   },
 );
 
+test.each([
+  ['m', '2200'],
+  ['yd', '7218'],
+] as const)(
+  'whoever has only the pressure of a weather page is led to the altitude, and shoots with the air there (%s)',
+  async (distanceUnit, altitude) => {
+    const settings = { ...createDefaultData().settings, distanceUnit };
+    const { core, shown } = openTab({ ...PAIR, settings });
+    await press(/Range conditions/);
+    for (const pressure of ['800', '1021']) {
+      type('Pressure', pressure);
+      await press('CALCULATE + ANNOUNCE');
+    }
+    expect(shown).toMatchObject([{ message: expect.stringMatching(/may be the value for sea level/) }]);
+    await act(async () =>
+      shown[0]?.buttons?.find(({ label }) => label === 'ENTER THE ALTITUDE')?.onPress?.(),
+    );
+    expect(document.activeElement).toBe(screen.getByLabelText('Altitude'));
+    type('Altitude', altitude);
+    await press('CALCULATE + ANNOUNCE');
+    expect(core.documents.latest().lastSolution?.inputs.environment.pressureHpa).toBeCloseTo(775.4, 0);
+    expect(shown).toHaveLength(1);
+    await press(/^ENTER THE PRESSURE/);
+    expect(screen.getByLabelText('Pressure')).toHaveProperty('value', '775.4');
+  },
+);
+
 test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
   const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
   const { core, shown } = openTab({ ...PAIR, loads });
