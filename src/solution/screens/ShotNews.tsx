@@ -123,10 +123,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const alike = missEverywhereText(misses, solution);
-  const wayToZero = (zeroDistanceM: number) => ({
-    action: `SET ${distanceText(zeroDistanceM, settings)}`,
-    onPress: () => void shootAt(zeroDistanceM),
-  });
+  const wayToZero = (zeroDistanceM: number) =>
+    isNearlyAt(solution.distanceM, zeroDistanceM)
+      ? {}
+      : {
+          action: `SET ${distanceText(zeroDistanceM, settings)}`,
+          onPress: () => void shootAt(zeroDistanceM),
+        };
   const asked = useDocument((document) => {
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     return rifle ? scopeQuestion(document, rifle) : null;

@@ -1428,6 +1428,8 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   await press(/^The zero or the velocity may be off: shoot at 100 m first\. SET 100.m/);
   expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
+  // What is set already is no way on.
+  screen.getByText(/^The zero or the velocity may be off: shoot at 100 m first\.$/);
 
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
