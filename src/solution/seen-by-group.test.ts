@@ -15,9 +15,11 @@ function atRange() {
   const document = () => ({
     ...createDefaultData(),
     ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger, zeroings },
+    ...{ activeRifleId: shooter.rifle.id, activeLoadId: shooter.load.id },
   });
   const solve = (distanceM: number) => shooter.calculate(distanceM).solution;
   return {
+    shooter,
     conditions,
     shoot: (distanceM: number, impactVertical: string, shotCount = '3') =>
       shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal: '0', shotCount }),
@@ -51,6 +53,17 @@ test.each<[impactsCm: string[], SeenByGroup]>([
   zero();
   for (const cm of impactsCm) shoot(300, cm);
   expect(seen(350)).toBe(said);
+});
+
+test('once a load has the velocity that its hits ask for, that is no box’s farther out either, in such air', () => {
+  const { shooter, conditions, shoot, zero, seen } = atRange();
+  zero();
+  shoot(500, '-16');
+  expect(seen(700)).toBeUndefined();
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 2730 };
+  expect([500, 700].map(seen)).toEqual(['hit', 'nearer']);
+  conditions.temperatureC = -10;
+  expect(seen(700)).toBeUndefined();
 });
 
 test('a group that hit low still says so once the scope was zeroed again', () => {

@@ -3,13 +3,15 @@ import { flightLedger } from '../calibration/shots/flight-ledger';
 import { knownNow } from '../calibration/shots/learned/known-now';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { isNoGroup, resultsFor } from '../calibration/shots/learned/told-miss';
+import { isVelocityOfHits } from '../calibration/shots/learned/velocity-of-hits';
 import { isReadLater } from '../shared/read-later';
 import { dialledByResults } from './beside-clicks';
 import { besideSolution } from './beside-solution';
+import { firingContext } from './firing-context';
 import { NEARLY_AS_FAR, OTHER_TEMPERATURE_C } from './temperature-notices';
 
-/** What the last group of such air has shown of the clicks to dial. */
-export type SeenByGroup = 'hit' | 'low' | 'high';
+/** What the last group of such air has shown of the clicks to dial; 'nearer' where only nearer ones were shot, and these fit the velocity. */
+export type SeenByGroup = 'hit' | 'low' | 'high' | 'nearer';
 
 /**
  * What a group hit about as far away tells more than any velocity: one that missed bears a doubt out, until the clicks go by it. Undefined
@@ -19,14 +21,17 @@ export const seenByGroup = besideSolution((document, solution): SeenByGroup | un
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load) return undefined;
   const { distanceM, inputs } = solution;
-  const last = resultsFor(flightLedger(document), solution, load, '').find(
+  const groups = resultsFor(flightLedger(document), solution, load, '').filter(
     (result) =>
       !isNoGroup(result) &&
-      result.shot.target.distanceM >= NEARLY_AS_FAR * distanceM &&
       Math.abs(result.shot.snapshot.environment.temperatureC - inputs.environment.temperatureC) <
         OTHER_TEMPERATURE_C,
   );
-  if (!last) return undefined;
+  const last = groups.find(({ shot }) => shot.target.distanceM >= NEARLY_AS_FAR * distanceM);
+  if (!last) {
+    const isInQuestion = groups.length > 0 && firingContext(document).isVelocityOnlyTyped();
+    return isInQuestion && isVelocityOfHits(document, solution) ? 'nearer' : undefined;
+  }
   if (dialledByResults('elevation', learnedMisses(document, solution))) return 'hit';
   const areSessionsRead = !isReadLater(document.chronographSessions);
   const missedRad = knownNow(document, solution, load, areSessionsRead).missedRadOf(last);

@@ -81,7 +81,7 @@ function whyText(
 
 /** Where the value is that may have made a load miss. */
 function formOfDoubt(
-  { otherClick, gap }: VelocityDoubt,
+  { otherClick, gap, hitsFps }: VelocityDoubt,
   { rifleId, loadId }: BallisticSolution,
 ): FormRequest {
   if (otherClick) return { kind: 'rifle', id: rifleId, doubtful: otherClick.field };
@@ -89,7 +89,9 @@ function formOfDoubt(
   return {
     kind: 'load',
     id: loadId,
-    ...(isMeasured ? { entries: entriesOfMeasured(gap) } : { doubtful: 'velocity' }),
+    ...(isMeasured
+      ? { entries: entriesOfMeasured(gap) }
+      : { doubtful: 'velocity', ...(hitsFps && { entries: { velocity: String(Math.round(hitsFps)) } }) }),
   };
 }
 

@@ -1434,8 +1434,11 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
   await act(async () => core.subject(createSolution).shootAt(600));
+  const [, fitting] = /Your hits fit about (\d+).fps/.exec(button(/^Is 2700.fps right\?/).textContent ?? '')!;
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
+  const { request } = core.subject(createFormRequests).getState();
+  expect(request).toMatchObject({ doubtful: 'velocity', entries: { velocity: fitting } });
 });
 
 test('whoever has just missed at the zero is asked once whether the scope was turned, before clicks for elsewhere go by that', async () => {
