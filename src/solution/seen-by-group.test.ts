@@ -66,6 +66,30 @@ test('once a load has the velocity that its hits ask for, that is no box’s far
   expect(seen(700)).toBeUndefined();
 });
 
+test.each<[string, hits: [distanceM: number, impactCm: string, shotCount: string][], askedAtM: number]>([
+  [
+    'one shot at that distance',
+    [
+      [400, '0', '3'],
+      [700, '+25', '1'],
+    ],
+    700,
+  ],
+  [
+    'a miss at the zero that may still hold',
+    [
+      [500, '-10', '3'],
+      [100, '+3.5', '5'],
+    ],
+    350,
+  ],
+])('clicks that go high by %s are not said to go low', (_, hits, askedAtM) => {
+  const { shoot, zero, seen } = atRange();
+  zero();
+  for (const hit of hits) shoot(...hit);
+  expect(seen(askedAtM)).toBe('high');
+});
+
 test('a group that hit low still says so once the scope was zeroed again', () => {
   const { shoot, zero, seen } = atRange();
   zero();

@@ -1,11 +1,13 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { leastMissRad } from '../ballistics/group-centre';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { knownNow } from '../calibration/shots/learned/known-now';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { isNoGroup, resultsFor } from '../calibration/shots/learned/told-miss';
+import { isNoGroup, type RepeatedMiss, resultsFor } from '../calibration/shots/learned/told-miss';
 import { isVelocityOfHits } from '../calibration/shots/learned/velocity-of-hits';
+import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
-import { dialledByResults } from './beside-clicks';
+import { correctionsOf, dialledByResults, isOpen, resultsOn, signed } from './beside-clicks';
 import { besideSolution } from './beside-solution';
 import { firingContext } from './firing-context';
 import { NEARLY_AS_FAR, OTHER_TEMPERATURE_C } from './temperature-notices';
@@ -28,13 +30,26 @@ export const seenByGroup = besideSolution((document, solution): SeenByGroup | un
         OTHER_TEMPERATURE_C,
   );
   const last = groups.find(({ shot }) => shot.target.distanceM >= NEARLY_AS_FAR * distanceM);
+  const misses = learnedMisses(document, solution);
+  if (last && dialledByResults('elevation', misses)) return 'hit';
+  if (isToldHigh(document, solution, misses)) return 'high';
   if (!last) {
     const isInQuestion = groups.length > 0 && firingContext(document).isVelocityOnlyTyped();
     return isInQuestion && isVelocityOfHits(document, solution) ? 'nearer' : undefined;
   }
-  if (dialledByResults('elevation', learnedMisses(document, solution))) return 'hit';
   const areSessionsRead = !isReadLater(document.chronographSessions);
   const missedRad = knownNow(document, solution, load, areSessionsRead).missedRadOf(last);
   if (Math.abs(missedRad) < leastMissRad(last.observation.group, last.shot.target.distanceM)) return 'hit';
   return missedRad > 0 ? 'low' : 'high';
 });
+
+/** Whether these clicks are said to go high, by what was shot here or at the zero: nobody is told the contrary beside that. */
+const isToldHigh = (
+  document: LocalData,
+  solution: BallisticSolution,
+  misses: readonly RepeatedMiss[],
+): boolean =>
+  resultsOn('elevation', misses).some(({ side }) => side === 'high') ||
+  correctionsOf(document, solution).some(
+    (each) => each.turret === 'elevation' && isOpen(each) && signed(each) < 0,
+  );
