@@ -66,6 +66,7 @@ const boxSteps = (distanceM?: number): string[] => [
   'Shoot, dial on from there to the next number, and shoot again:',
   '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
   ...(distanceM ? clicksAt(distanceM) : CLICKS_ANYWHERE),
+  'For a scope that tracks 97 %, enter a click of 0.097 in place of 0.1 in the rifle, under MANUAL SCOPE.',
 ];
 
 function scopeTracking(content: Content, distanceM?: number): string {
