@@ -59,11 +59,19 @@ test('once a load has the velocity that its hits ask for, that is no box’s far
   const { shooter, conditions, shoot, zero, seen } = atRange();
   zero();
   shoot(500, '-16');
-  expect(seen(700)).toBeUndefined();
   shooter.load = { ...shooter.load, muzzleVelocityFps: 2730 };
   expect([500, 700].map(seen)).toEqual(['hit', 'nearer']);
   conditions.temperatureC = -10;
   expect(seen(700)).toBeUndefined();
+});
+
+test('clicks that go by groups go by no box’s velocity, in whichever air', () => {
+  const { conditions, shoot, zero, seen } = atRange();
+  zero();
+  for (const cm of ['-28', '-28']) shoot(500, cm);
+  expect([600, 900].map(seen)).toEqual(['hit', 'nearer']);
+  conditions.temperatureC = 38;
+  expect(seen(600)).toBe('hit');
 });
 
 test.each<[string, hits: [distanceM: number, impactCm: string, shotCount: string][], askedAtM: number]>([

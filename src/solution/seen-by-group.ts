@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { leastMissRad } from '../ballistics/group-centre';
+import type { ShotResult } from '../calibration/ledger/shot-results';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { knownNow } from '../calibration/shots/learned/known-now';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
@@ -12,7 +13,7 @@ import { besideSolution } from './beside-solution';
 import { firingContext } from './firing-context';
 import { NEARLY_AS_FAR, OTHER_TEMPERATURE_C } from './temperature-notices';
 
-/** What the last group of such air has shown of the clicks to dial; 'nearer' where only nearer ones were shot, and these fit the velocity. */
+/** What the last group of such air has shown of the clicks to dial; 'nearer' where only nearer ones were shot, and the clicks go by these or by a velocity that fits them. */
 export type SeenByGroup = 'hit' | 'low' | 'high' | 'nearer';
 
 /**
@@ -24,17 +25,21 @@ export const seenByGroup = besideSolution((document, solution): SeenByGroup | un
   if (!load) return undefined;
   const { distanceM, inputs } = solution;
   const groups = resultsFor(flightLedger(document), solution, load, '').filter(
-    (result) =>
-      !isNoGroup(result) &&
-      Math.abs(result.shot.snapshot.environment.temperatureC - inputs.environment.temperatureC) <
-        OTHER_TEMPERATURE_C,
+    (result) => !isNoGroup(result),
   );
-  const last = groups.find(({ shot }) => shot.target.distanceM >= NEARLY_AS_FAR * distanceM);
+  const ofSuchAir = groups.filter(
+    ({ shot }) =>
+      Math.abs(shot.snapshot.environment.temperatureC - inputs.environment.temperatureC) <
+      OTHER_TEMPERATURE_C,
+  );
+  const isAsFar = ({ shot }: ShotResult) => shot.target.distanceM >= NEARLY_AS_FAR * distanceM;
+  const last = ofSuchAir.find(isAsFar);
   const misses = learnedMisses(document, solution);
-  if (last && dialledByResults('elevation', misses)) return 'hit';
+  // Clicks that go by groups go by no box. What other air makes of them is told by itself.
+  if (dialledByResults('elevation', misses)) return groups.some(isAsFar) ? 'hit' : 'nearer';
   if (isToldHigh(document, solution, misses)) return 'high';
   if (!last) {
-    const isInQuestion = groups.length > 0 && firingContext(document).isVelocityOnlyTyped();
+    const isInQuestion = ofSuchAir.length > 0 && firingContext(document).isVelocityOnlyTyped();
     return isInQuestion && isVelocityOfHits(document, solution) ? 'nearer' : undefined;
   }
   const areSessionsRead = !isReadLater(document.chronographSessions);

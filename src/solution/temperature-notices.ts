@@ -138,7 +138,7 @@ interface UnsureVelocity {
 
 function whyUnsure(seen?: SeenByGroup): string {
   if (seen === 'nearer') {
-    return 'Your nearer hits fit this velocity. So far out, a small error of it shows: check these clicks with a group.';
+    return 'So far out, a small error of the velocity shows, and your groups were nearer: check these clicks with another one.';
   }
   const [asBefore, group] = seen ? [', as your last group did', 'another group'] : ['', 'a group'];
   return `These clicks may hit low${asBefore}: a velocity from a box is that of a long barrel on a warm day. Check them with ${group}.`;
