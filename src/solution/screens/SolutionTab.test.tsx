@@ -1200,7 +1200,10 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('-40')).toBe(-40);
   expect(screen.getByLabelText<HTMLInputElement>('Shot angle').value).toBe('-40');
   await press('CALCULATE + ANNOUNCE');
+  expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
   expect(typeByKeys('25')).toBe(25);
+  await press('CALCULATE WITH THIS ANGLE');
+  expect(core.documents.latest().lastSolution?.inputs.environment.shotAngleDeg).toBe(25);
 
   typeByKeys('15 below');
   screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
