@@ -81,7 +81,7 @@ function whyText(
 
 /** Where the value is that may have made a load miss. */
 function formOfDoubt(
-  { otherClick, gap }: VelocityDoubt,
+  { otherClick, gap, hitsFps }: VelocityDoubt,
   { rifleId, loadId }: BallisticSolution,
 ): FormRequest {
   if (otherClick) return { kind: 'rifle', id: rifleId, doubtful: otherClick.field };
@@ -89,7 +89,9 @@ function formOfDoubt(
   return {
     kind: 'load',
     id: loadId,
-    ...(isMeasured ? { entries: entriesOfMeasured(gap) } : { doubtful: 'velocity' }),
+    ...(isMeasured
+      ? { entries: entriesOfMeasured(gap) }
+      : { doubtful: 'velocity', ...(hitsFps && { entries: { velocity: String(Math.round(hitsFps)) } }) }),
   };
 }
 
@@ -123,10 +125,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const alike = missEverywhereText(misses, solution);
-  const wayToZero = (zeroDistanceM: number) => ({
-    action: `SET ${distanceText(zeroDistanceM, settings)}`,
-    onPress: () => void shootAt(zeroDistanceM),
-  });
+  const wayToZero = (zeroDistanceM: number) =>
+    isNearlyAt(solution.distanceM, zeroDistanceM)
+      ? {}
+      : {
+          action: `SET ${distanceText(zeroDistanceM, settings)}`,
+          onPress: () => void shootAt(zeroDistanceM),
+        };
   const asked = useDocument((document) => {
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     return rifle ? scopeQuestion(document, rifle) : null;

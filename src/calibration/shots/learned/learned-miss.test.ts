@@ -358,7 +358,11 @@ test.each<
 test.each([
   // Spin drift takes one of the five that the wind alone asks for.
   [4, '-6', 'That asks for no other clicks: so little may be chance.'],
-  [0, '-14', 'That agrees with the calculated clicks, 4\u00a0RIGHT: what is left may be chance.'],
+  [
+    0,
+    '-14',
+    'That agrees with the clicks calculated for that shot, 4\u00a0RIGHT: what is left may be chance.',
+  ],
 ])(
   'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
   (dial, cm, why) => {
