@@ -141,6 +141,7 @@ test('the little that groups show of a flight outlasts the zero that they were s
   for (const [document, by] of [
     [own, 'shooter'],
     [copyOf(own), 'sender'],
+    [copyOf(zeroed(own)), 'sender'],
   ] as const)
     expect([document, zeroed(document)].map((each) => dialled(each, 900))).toEqual([
       { clicks: 116, by },

@@ -202,15 +202,9 @@ export function reckonedMiss(
     warmerC: there.warmerC,
     isWarmthUnknown: false,
   });
-  /** What groups had shown while the zero of each was the one of now. */
-  const whileItStood = (zeros: readonly SeenZero[]): readonly HeldMiss[] => {
-    const [left, ...before] = zeros;
-    if (!left) return [];
-    return left.isSeen
-      ? reckonedMiss([left, ...before], there, openFlight).shown
-      : [...left.groups.map(() => NOTHING_SHOWN), ...whileItStood(before)];
-  };
-  const shownBefore = whileItStood(formerZeros);
+  const whileItStood = formerZeros.flatMap((zero) =>
+    zero.isSeen ? reckonedMiss([zero], there, openFlight).shown : zero.groups.map(() => NOTHING_SHOWN),
+  );
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
     .map((group, index) => {
@@ -218,7 +212,7 @@ export function reckonedMiss(
       const isOfNow = tells[index] === 'now';
       if (!tells[index] || (!isOfNow && index < now.groups.length)) return NOTHING_SHOWN;
       const miss = shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
-      return sinceLeft(miss, shownBefore[index - now.groups.length]);
+      return sinceLeft(miss, whileItStood[index - now.groups.length]);
     });
   const held = Math.max(0, ...shown.map((miss) => (miss.rad * likelyRads[0]! > 0 ? miss.held : 0)));
   return {
