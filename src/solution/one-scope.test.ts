@@ -105,6 +105,50 @@ test('what groups had shown of a load goes on to count once the scope was turned
   expectTurned(0);
 });
 
+test.each<[what: string, groups: readonly Group[], farM: number]>([
+  ['at one distance', [[300, 14, -4]], 300],
+  [
+    'at two',
+    [
+      [300, 14, -2.5],
+      [500, 32, -9],
+    ],
+    800,
+  ],
+])(
+  'what a load missed by farther away %s, and not at the zero, outlasts a knock and the next zero',
+  (_, groups, farM) => {
+    const { shoot, zeroWith, dialled } = withOneScope();
+    shoot(MATCH, 100, 0, -0.4);
+    const calculated = dialled(MATCH, farM).up;
+    for (const group of groups) shoot(MATCH, ...group);
+    const shown = dialled(MATCH, farM).up;
+    shoot(MATCH, 100, 0, 1.2);
+    zeroWith(MATCH);
+    const since = dialled(MATCH, farM).up;
+    expect(since).toBeGreaterThan(calculated);
+    // Part of it may have been that zero’s.
+    expect(Math.abs(since - shown)).toBeLessThanOrEqual(1);
+  },
+);
+
+test.each([
+  ['hit, as they did before the scope was knocked', 0, 0],
+  ['went low, as the first ones after it', 4, 4],
+])(
+  'groups between a hit and a miss at the zero count for the zero that they fit: they %s',
+  (_, lowClicks) => {
+    const { shoot, leave, dialled } = withOneScope();
+    shoot(MATCH, 100, 0, 0);
+    const places = [400, 500, 650, 700].map((distanceM) => ({ distanceM, up: dialled(MATCH, distanceM).up }));
+    for (const { distanceM, up } of places) shoot(MATCH, distanceM, up, (-lowClicks * distanceM) / 100);
+    shoot(MATCH, 100, 0, -4);
+    leave(MATCH);
+    for (const { distanceM, up } of places)
+      expect(Math.abs(dialled(MATCH, distanceM).up - up - 4), `at ${distanceM} m`).toBeLessThanOrEqual(1);
+  },
+);
+
 test('what a load did before the scope was zeroed with it counts without the clicks that the scope was turned by', () => {
   const { shoot, zeroWith, dialled } = withOneScope({ temperatureC: 8, pressureHpa: 900 });
   shoot(MATCH, 100, 0, 0);

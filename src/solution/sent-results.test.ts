@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../calibration/ledger/ledger-merge';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { entriesOf } from '../calibration/shots/entry/correction';
@@ -29,16 +30,26 @@ interface Sender {
   /** How low the load hits at the zero, and so everywhere. */
   lowMoa?: number;
   hasZeroedSince?: boolean;
+  /** Of two loads, the one that was never shot at the zero. */
+  isUnseen?: boolean;
 }
 
 /** Somebody whose bullets drop more than the calculator believes, and who has shot groups that say so. */
-function sender({ trueBcG7 = 0.27, conditions = {}, lowMoa = 0, hasZeroedSince }: Sender = {}): LocalData {
-  const shooter = createShooter({ trueBcG7, conditions: { windSpeedKmh: 0, ...conditions } });
-  const dopeRecords = [100, 500, 700, 900].map(
+function sender({
+  trueBcG7 = 0.27,
+  conditions = {},
+  lowMoa = 0,
+  hasZeroedSince,
+  isUnseen = false,
+}: Sender = {}): LocalData {
+  const load = { ...exampleLoad, verified: !isUnseen };
+  const shooter = createShooter({ trueBcG7, load, conditions: { windSpeedKmh: 0, ...conditions } });
+  const dopeRecords = [...(isUnseen ? [] : [100]), 500, 700, 900].map(
     (distanceM): StoredRecord =>
       shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa).dopeRecord!,
   );
-  const document = documentOf(shooter, dopeRecords);
+  const ofOne = documentOf(shooter, dopeRecords);
+  const document = isUnseen ? { ...ofOne, loads: [load, { ...load, id: 'load-2' }] } : ofOne;
   return hasZeroedSince ? zeroed(document) : document;
 }
 
@@ -125,6 +136,19 @@ test.each<[string, Sender]>([
   for (const sent of [copy, zeroed(copy)]) expect(dialled(copyOf(sent), 900)).toEqual(dialled(sent, 900));
 });
 
+test('the little that groups show of a flight outlasts the zero that they were shot with, also in the copy', () => {
+  const own = sender({ trueBcG7: 0.291 });
+  for (const [document, by] of [
+    [own, 'shooter'],
+    [copyOf(own), 'sender'],
+    [copyOf(zeroed(own)), 'sender'],
+  ] as const)
+    expect([document, zeroed(document)].map((each) => dialled(each, 900))).toEqual([
+      { clicks: 116, by },
+      { clicks: 116, by },
+    ]);
+});
+
 test('beside another scope, its sender’s results count once that is zeroed', () => {
   const at = '2099-01-01T08:00:00.000Z';
   const click = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
@@ -153,7 +177,7 @@ test('another recipe ends what its sender’s results say, and so does a file wi
 });
 
 test('what a result asks for no longer, or not yet, is told with the reason', () => {
-  const own = sender({ trueBcG7: 0.291 });
+  const own = sender({ trueBcG7: 0.291, isUnseen: true });
   const copy = copyOf(own);
   const quietAt = (document: LocalData) => {
     const solution = solve(document, 900);
@@ -163,7 +187,7 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
   const missed = /On 1 May( 2026)?, \d+ UP hit [\d.]+ cm low at 900 m\. /.source;
   expect(quietAt(own)).toEqual({ by: 'shooter', told: null });
   expect(quietAt(copy)).toEqual({ by: 'sender', told: null });
-  // So small a miss may have been that of the zero which was set anew since.
+  // So small a miss may have been that of a zero at which nobody had seen the load.
   for (const [document, by] of [
     [own, ''],
     [copy, 'By its sender: '],

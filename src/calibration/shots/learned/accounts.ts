@@ -43,6 +43,8 @@ export interface SeenZero {
    * too. Undefined where nobody knows.
    */
   missedThereRad?: number;
+  /** Where it went there is known: what its groups farther away missed beside that is its flight’s. */
+  isSeen?: boolean;
   /** The scope that was on, where it is another one by now. */
   formerScope?: FormerScope;
   groups: readonly SeenMiss[];

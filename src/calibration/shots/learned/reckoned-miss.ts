@@ -88,7 +88,7 @@ export interface Reckoned {
   /** What the next group is expected to miss by there, whether or not that asks for other clicks. It may agree with a last one that was passed over. */
   expected: readonly Known[];
   /** What the load misses where each group was shot, by all of them together. */
-  shown: readonly ShownMiss[];
+  shown: readonly HeldMiss[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
   /** By how much the scope is off, as it then is at every distance; 0 where that isn't sure. */
@@ -106,7 +106,12 @@ export interface ShownMiss {
   isSure: boolean;
 }
 
-const NOTHING_SHOWN = { rad: 0, isSure: false, held: 0 };
+/** `held`: how much of it asks for clicks. */
+interface HeldMiss extends ShownMiss {
+  held: number;
+}
+
+const NOTHING_SHOWN: HeldMiss = { rad: 0, isSure: false, held: 0 };
 
 /** How many times farther from a hit than usual that is. */
 const deviationsOf = ({ missedRad, openRad }: Known): number => Math.abs(missedRad) / openRad;
@@ -115,8 +120,8 @@ const deviationsOf = ({ missedRad, openRad }: Known): number => Math.abs(missedR
 const shareShown = (known: Known): number =>
   Math.min(1, Math.max(0, (deviationsOf(known) - OF_CHANCE) / (BEYOND_CHANCE - OF_CHANCE)));
 
-/** `held`: how much of it asks for clicks. The more of it the air of now may take away, the less that is: none of it goes at once. */
-function shownMiss(then: Known, now: Known): ShownMiss & { held: number } {
+/** The more of it the air of now may take away, the less asks for clicks: none of it goes at once. */
+function shownMiss(then: Known, now: Known): HeldMiss {
   const rad = leastOf([then.missedRad, now.missedRad]);
   return {
     rad,
@@ -124,6 +129,19 @@ function shownMiss(then: Known, now: Known): ShownMiss & { held: number } {
     held: shareShown(then) * Math.min(1, deviationsOf(now) / BEYOND_CHANCE),
   };
 }
+
+/**
+ * What a load’s flight misses by where a group was shot from a zero that was left since. That it had missed was no chance while that stood, and is none
+ * since: which part of it was the zero’s decides how much it asks for, and not whether.
+ */
+const sinceLeft = (flown: HeldMiss, whileItStood: HeldMiss | undefined): HeldMiss =>
+  whileItStood && whileItStood.rad * flown.rad > 0
+    ? {
+        rad: flown.rad,
+        isSure: flown.isSure || whileItStood.isSure,
+        held: Math.max(flown.held, whileItStood.held),
+      }
+    : flown;
 
 /** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
 export function warmthOf(groups: readonly Pick<SeenMiss, 'askedRad' | 'shotCount' | 'warmerC'>[]): number {
@@ -183,13 +201,17 @@ export function reckonedMiss(
     warmerC: there.warmerC,
     isWarmthUnknown: false,
   });
+  const whileItStood = formerZeros.flatMap((zero) =>
+    zero.isSeen ? reckonedMiss([zero], there, openFlight).shown : zero.groups.map(() => NOTHING_SHOWN),
+  );
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
     .map((group, index) => {
       // What was shot before the scope was turned by known clicks tells of the zero of now, too.
       const isOfNow = tells[index] === 'now';
       if (!tells[index] || (!isOfNow && index < now.groups.length)) return NOTHING_SHOWN;
-      return shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
+      const miss = shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
+      return sinceLeft(miss, whileItStood[index - now.groups.length]);
     });
   const held = Math.max(0, ...shown.map((miss) => (miss.rad * askedRads[0]! > 0 ? miss.held : 0)));
   return {

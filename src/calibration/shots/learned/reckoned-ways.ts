@@ -2,13 +2,13 @@ import { clickRadians } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
+import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { ofLevelWindSeen } from '../../../ballistics/slope-wind';
-import type { OpenFlight } from './accounts';
-import { HARDLY_ODDER, type SeenZero } from './accounts';
+import { HARDLY_ODDER, isKnownZero, type OpenFlight, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
-import { lackedRad, leastOf, shotCountOf } from './told-miss';
+import { isNoGroup, lackedRad, leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
 import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
@@ -46,11 +46,13 @@ export function reckonedWays(
   const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
   const zeros = [
     { isSure: isZeroSure && !wasKnocked, enteredOddness, shot: ofZero() },
-    ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
+    ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => {
       // What its first shots were fired without knowing, its last one may have known.
-      ...formerZeros.find((zero) => zero.at === at)!,
-      shot: ofZero(at),
-    })),
+      const zero = formerZeros.find((each) => each.at === at)!;
+      const isSeen =
+        isKnownZero(zero) || ofZero(at).some((each) => !isNoGroup(each) && tellsOfZero(each.shot));
+      return { ...zero, isSeen, shot: ofZero(at) };
+    }),
   ] as const;
   const air = { ...unsolvedNow(solution, results[0]!.shot), liftRad: seenLiftRad(solution, results) };
   // A wind that nobody had measured was as the one that the clicks are for.

@@ -1,16 +1,18 @@
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
+import { justBefore } from '../../../shared/times';
 import { asKnownNow, flightLedger } from '../flight-ledger';
 import { isSameLoad, isSameRound, type Round } from '../learned/same-round';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { isKnockedBesideOther } from './beside-other-load';
+import { firstSinceKnock } from './first-since-knock';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt, zeroSaidAt } from './last-zeroed';
 import { isSaidByWrong } from './said-by-result';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import {
-  flewAsZeroedUntil,
   hadMissedAlike,
+  hitFartherUntil,
   isApartAtZero,
   resultsAtZero,
   togetherAtZero,
@@ -251,9 +253,8 @@ function lastHitUntil(
   // What had missed before is known to fly so, wherever it hits.
   const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);
   if (!hitAt && (isKnown || !isBeyond(miss))) return '';
-  // A group that missed farther away says nothing of a zero that nobody has seen.
-  const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed, hitAt !== '');
-  return hitAt || until > zeroed ? until : '';
+  const hitUntil = hitAt || hitFartherUntil(ledger, miss, zeroed);
+  return hitUntil && justBefore(firstSinceKnock(ledger, miss, hitUntil));
 }
 
 /**

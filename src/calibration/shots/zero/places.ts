@@ -19,7 +19,7 @@ import { formerZero } from './flight-from-zero';
 import { type Angles, createLoadsApart, HITS, less, type SeenAngles } from './loads-apart';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import {
-  flewAsZeroedUntil,
+  hitFartherUntil,
   isApartAtZero,
   isSightedSo,
   togetherAtZero,
@@ -205,7 +205,7 @@ function toldOfScope(document: Held, solution: ZeroedPair, until = '\uffff') {
   const hadHitFarther = (miss: ZeroResult): boolean => {
     const last = turns.at(-1)?.at ?? since;
     const isMiss = TURRETS.some((turret) => isApartAtZero(turret, miss));
-    return isMiss && flewAsZeroedUntil(flightLedger(document), miss, last, false) > last;
+    return isMiss && hitFartherUntil(flightLedger(document), miss, last) !== '';
   };
 
   /** What misses as it did before somebody zeroed the scope was left so, and no knock has done it. */

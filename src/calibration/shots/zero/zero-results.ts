@@ -278,18 +278,13 @@ export const shotsBetween = (
   );
 
 /**
- * Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. Of a load
- * that was seen to hit there, a small miss farther away is its flight’s.
+ * When a load that nobody had seen at the zero last hit farther away, before it missed there; empty where it didn’t. A group that missed there says
+ * nothing of such a zero.
  */
-export const flewAsZeroedUntil = (
-  ledger: CalibrationLedger,
-  zero: ZeroResult,
-  since: string,
-  wasSeenToHit: boolean,
-): string =>
+export const hitFartherUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
   shotsBetween(ledger, zero, since, zero.shot.usedAt).findLast(
-    (each) => doesStillMiss(ledger, zero, each) === false && (wasSeenToHit || isHit(ledger, each)),
-  )?.usedAt ?? since;
+    (each) => doesStillMiss(ledger, zero, each) === false && isHit(ledger, each),
+  )?.usedAt ?? '';
 
 function isHit(ledger: CalibrationLedger, shot: UsedSolutionShotEvent): boolean {
   const { observedCorrection, group } = effectiveObservationForShot(ledger, shot.id) ?? {};
