@@ -1529,10 +1529,10 @@ test('a photo of a group that a forgotten turret sent high asks about that, and 
   expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe('hits');
 });
 
-test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {
+test('a photo of a miss at a zero that was confirmed on an earlier day tells what to do there, and asks nothing', async () => {
   const today = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: today - 2 * 86_400_000 });
-  const { finalize, answer, lastDialog } = await openMeasured(
+  const { finalize, lastDialog } = await openMeasured(
     {},
     {
       shoot({ enterResult, fire }) {
@@ -1544,10 +1544,9 @@ test('a photo of a miss at a zero that was confirmed on an earlier day asks whic
     },
   );
   await finalize();
-  expect(lastDialog()?.title).toBe('Was it fired before the zero was confirmed?');
-  await act(async () => answer('BEFORE THAT'));
+  expect(lastDialog()).toBeUndefined();
   const beside = screen.getByText(/^Correction: /).nextSibling?.textContent;
-  expect(beside).toBe('Done: this load hits at the zero by now.');
+  expect(beside).toMatch(/^To zero the scope with this load, turn it to /);
 });
 
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
