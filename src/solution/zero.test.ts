@@ -828,6 +828,23 @@ test('a word by mistake is taken back also once the zero distance was put right:
 });
 
 test.each([
+  ['ONLY THE RECORD WAS WRONG', 'hits', [[48, 48]]],
+  ['IT IS ZEROED THERE', 'unknown', [null]],
+])('from where shots and words count, once a zero distance is corrected: %s', (said, state, asked) => {
+  const { shoot, edit, correct, sentFor } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
+  edit({ zeroDistanceM: 300 });
+  // Fired with 41 UP, from wherever the scope was zeroed.
+  shoot(MATCH, 600, '-30', '0', { shotCount: '8' });
+  const before = sentFor(600);
+  const { zeroings } = withWordOnZero(before, before.lastSolution!, false);
+  correct({ zeroDistanceM: 100 }, said);
+  const document = sentFor(600);
+  const solution = document.lastSolution!;
+  expect(zeroOfLoad({ ...document, zeroings }, solution)?.state).toBe(state);
+  expect(learnedMisses(document, solution).map(({ neededClicks }) => neededClicks)).toEqual(asked);
+});
+
+test.each([
   ['confirmed one after the other', HUNTING],
   ['of which one is proven at a distance', { ...HUNTING, verified: true }],
 ])('two loads that share a zero keep it, %s', (_, other) => {
