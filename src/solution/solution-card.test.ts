@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createRecordedAgain } from '../calibration/shots/entry/recorded-again';
 import { createShooter } from '../calibration/testing/outing';
 import { sightOf } from '../records/rifle/sight';
+import { nowAfter, nowIso } from '../shared/times';
 import { scratchDatabases } from '../testing/scratch-databases';
 import { signedInApp } from '../testing/signed-in-app';
 import { createSolutionCard } from './solution-card';
@@ -35,5 +36,24 @@ test.each([
     const { beginEarlierDay, cardNow } = core.subject(createSolutionCard);
     beginEarlierDay();
     expect(cardNow(core.documents.latest())).toMatchObject({ shotOn: '2011-10-12', saidOfDay });
+  },
+);
+
+test.each([
+  [300, { elevation: '+19', wind: '0' }],
+  [400, null],
+])(
+  'a hit of today that is recorded again in other air keeps its dial, and no other distance gets that: %s m',
+  (distanceM, dial) => {
+    const shooter = createShooter({ now: nowIso });
+    const shot = shooter.fire(300);
+    const { solution } = shooter.calculate(distanceM);
+    const lastSolution = { ...solution, calculatedAt: nowAfter(solution.calculatedAt) };
+    const { rifle, load, ledger: calibration } = shooter;
+    const { core } = signedInApp({ rifles: [rifle], loads: [load], lastSolution, calibration });
+    const { cardNow } = core.subject(createSolutionCard);
+    expect(cardNow(core.documents.latest()).dial).toBeNull();
+    core.subject(createRecordedAgain).begin(shot);
+    expect(cardNow(core.documents.latest()).dial).toEqual(dial);
   },
 );
