@@ -33,9 +33,17 @@ const tellsOfPowder = (cell: string): boolean =>
 /** No list has the names of all powders: what stands in a column of theirs is one. */
 const isPowderName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !namesNothing(cell);
 
-/** No time, no "x", and no mere unit. */
-const isRemark = (cell: string): boolean =>
-  /\p{L}{3}/u.test(cell) && !YES.test(cell) && namedVelocityUnit(cell) === null;
+/** No "x", and no mere unit. */
+const isTold = (cell: string): boolean => !YES.test(cell) && namedVelocityUnit(cell) === null;
+const WORDS = /\p{L}{3}/u;
+
+/** What stands in a column that nobody here knows. */
+export interface Remark {
+  at: number;
+  told: string;
+  /** Of each shot, it may be one more thing that a chronograph has measured. */
+  isNumber: boolean;
+}
 
 /**
  * Reads the lines below these headers: whether somebody has said that a shot doesn't count, in which unit its velocity is, and what else they have
@@ -69,12 +77,15 @@ export function besideVelocities(header: readonly string[], pointAt = -1) {
     /** "43.0 gr N150", or nothing. */
     powderOf: (cells: readonly string[]): string =>
       powderColumns.flatMap((at) => powderAt(cells, at) || []).join(' '),
-    /** What somebody has written in any other column: "Wetter: Wind von links". Nobody knows what people call theirs. */
-    remarksOf: (cells: readonly string[], readAt: readonly number[]): string[] =>
+    /** Whether all that may stand in this column is known by its name. */
+    isRead: (at: number): boolean => [notesAt, notCountedAt, ...powderColumns].includes(at),
+    /** What stands in any other column: "Wetter: Wind von links", "grani: 42,6". Nobody knows what people call theirs. */
+    remarksOf: (cells: readonly string[], readAt: readonly number[]): Remark[] =>
       header.flatMap((name, at) => {
         const isRead = [notesAt, notCountedAt, ...readAt].includes(at) || powderAt(cells, at) !== '';
         const cell = cellAt(cells, at);
-        return isRead || !isRemark(cell) ? [] : [name, cell].filter(Boolean).join(': ');
+        if (isRead || !isTold(cell) || !(WORDS.test(cell) || /\d/.test(cell))) return [];
+        return { at, told: [name, cell].filter(Boolean).join(': '), isNumber: !WORDS.test(cell) };
       }),
   };
 }

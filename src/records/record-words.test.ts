@@ -38,7 +38,11 @@ test.each([
   ['measure', 'Harrier 26 drop', '56', 'gr', 'prc', ['56 gr', '55']],
   ['measure', 'Powder charge', '58.5', '', '', ['58.5 gr', '56']],
   ['measure', 'Powder charge', '56', '', '', []],
+  ['measure', 'Ruutipanos', '57,5', '', 'prc', ['57,5 gr', '56']],
+  ['measure', 'Winter', '58', '', 'prc', ['58 gr', '56']],
   ['measure', 'Clicks', '58', '', '', []],
+  ['measure', 'Program', '7', '', 'prc', []],
+  ['die', 'Winter', '58', '', 'prc', []],
   ['die', 'Seating depth', '58.5', '', 'prc', []],
 ])('a setting of the %s: “%s” %s %s', (equipmentId, title, value, unit, rifleId, above) => {
   const setting = { equipmentId, title, value, unit, rifleId, notes: '' };
@@ -94,6 +98,7 @@ test.each([
 
 test.each([
   ['Osprey 57,5 gr.csv', 'Osprey', ['57,5 gr', '56']],
+  ['Osprey 57,5.csv', 'Osprey', ['57,5', '56']],
   ['Osprey 55,5 gr.csv', 'Osprey', []],
   ['Shots 2026-05-01 10.15.csv', 'Osprey', []],
   // Its load has another powder by now.

@@ -54,7 +54,7 @@ export const ABOUT = {
       rifle: rifles.find(({ id }) => id === rifleId),
       loads: loadsOf(rifleId, loads),
       isSetting: true,
-      thrownGrains: tool && OF_POWDER.includes(tool.category) ? load?.powderChargeGrains : undefined,
+      thrownGrains: tool && OF_POWDER.includes(tool.category) ? (load?.powderChargeGrains ?? 0) : undefined,
     };
   },
   /** What was in its rounds then: the load may have another powder by now. */

@@ -1,9 +1,9 @@
 import type { Condition } from '../ballistics/firing-solution-inputs';
-import { usualPressureHpa } from '../ballistics/solver/atmosphere';
+import { usualAltitudeM, usualPressureHpa } from '../ballistics/solver/atmosphere';
 import type { DocumentSettings } from '../document/local-data';
 import { PLAUSIBLE } from '../records/plausible/plausible';
 import { roundTo } from '../shared/numbers';
-import { displayPressure, pressureText } from '../shared/units';
+import { displayPressure, METRES_PER_FOOT, pressureText } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { readTypedCount } from '../ui/form/typed-number';
 import { inUnit, namesUnit } from '../ui/form/typed-unit';
@@ -13,6 +13,19 @@ const LEAST_M = 10;
 const HIGHEST_M = 9000;
 
 type Units = Pick<DocumentSettings, 'pressureUnit'>;
+
+/** The pressure as how high the range lies: whoever has only a weather page mostly knows that, and no phone's number keys have an "m". */
+export function altitudeField({ distanceUnit }: Pick<DocumentSettings, 'distanceUnit'>) {
+  const [suffix, metres] = distanceUnit === 'yd' ? ['ft', METRES_PER_FOOT] : ['m', 1];
+  return {
+    label: 'Altitude',
+    note: 'Of the range, above the sea',
+    suffix,
+    // The air by the sea often weighs more than it usually does.
+    display: (hpa: number) => Math.max(0, Math.round(usualAltitudeM(hpa) / metres)),
+    store: (altitude: number) => roundTo(usualPressureHpa(altitude * metres), 2),
+  };
+}
 
 /** What the air usually weighs there; undefined where nobody shoots. */
 const airAt = (altitudeM: number | null): number | undefined =>

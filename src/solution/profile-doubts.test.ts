@@ -52,8 +52,14 @@ test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefin
   expect(profileQuestion({ ...document, confirmedChanges: [...(question?.answers ?? [])] })).toBeNull();
 });
 
-test.each<[Partial<LoadProfile>, Partial<LoadProfile>, string[]]>([
+test.each<[Partial<LoadProfile>, Partial<LoadProfile>, string[], Partial<RifleProfile>?]>([
   [{}, {}, []],
+  [
+    {},
+    {},
+    ['These clicks count with a sight height that you kept: 2 mm is lower than any scope sits.'],
+    { sightHeightMm: 2 },
+  ],
   [
     { bcG7: 0.95 },
     {},
@@ -68,10 +74,11 @@ test.each<[Partial<LoadProfile>, Partial<LoadProfile>, string[]]>([
   [{ bcG7: 0.95 }, { bcG7: 0.3 }, []],
 ])(
   'what can hardly be so is named beside the clicks that count with it: %j, calculated with %j',
-  (saved, used, told) => {
+  (saved, used, told, sight = {}) => {
     const load = { ...exampleLoad, ...saved };
-    const solution = calculateBallistics(exampleRifle, { ...load, ...used }, createDefaultEnvironment());
-    expect(keptDoubts([load], solution).map(({ text }) => text)).toEqual(told);
+    const rifle = { ...exampleRifle, ...sight };
+    const solution = calculateBallistics(rifle, { ...load, ...used }, createDefaultEnvironment());
+    expect(keptDoubts({ rifles: [rifle], loads: [load] }, solution).map(({ text }) => text)).toEqual(told);
   },
 );
 

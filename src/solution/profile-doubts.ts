@@ -34,7 +34,7 @@ function flightDoubts(load: LoadProfile) {
   ] as const;
 }
 
-/** Why the clicks can hardly be right, though the load’s owner has kept the value: with the way to its field. */
+/** Why the clicks can hardly be right, though the owner of rifle and load has kept the value: with the way to its field. */
 interface KeptDoubt {
   text: string;
   form: FormRequest;
@@ -42,21 +42,36 @@ interface KeptDoubt {
 
 /** They are asked about once, and count in all clicks from then on. */
 export function keptDoubts(
-  loads: readonly LoadProfile[],
-  { loadId, inputs }: Pick<BallisticSolution, 'loadId' | 'inputs'>,
+  { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
+  { rifleId, loadId, inputs }: Pick<BallisticSolution, 'rifleId' | 'loadId' | 'inputs'>,
 ): KeptDoubt[] {
+  const rifle = rifles.find(({ id }) => id === rifleId);
   const load = loads.find(({ id }) => id === loadId);
-  if (!load) return [];
-  return flightDoubts(load).flatMap(([doubtful, doubt]) => {
-    const isOfVelocity = doubtful === 'velocity';
-    // A calibrated value may have taken its place.
-    const isUsed = isOfVelocity
-      ? inputs.muzzleVelocityFps === load.muzzleVelocityFps
-      : inputs.bcG7 === workingBcG7(load);
-    if (!doubt || doubt.isPossible || !isUsed) return [];
-    const text = `These clicks count with ${isOfVelocity ? 'a velocity' : 'a G7'} that you kept: ${factOf(doubt)}`;
-    return { text, form: { kind: 'load', id: loadId, doubtful } };
-  });
+  if (!rifle || !load) return [];
+  const judged = [
+    ...flightDoubts(load).map(([doubtful, doubt]) => {
+      const isOfVelocity = doubtful === 'velocity';
+      // A calibrated value may have taken its place.
+      const isUsed = isOfVelocity
+        ? inputs.muzzleVelocityFps === load.muzzleVelocityFps
+        : inputs.bcG7 === workingBcG7(load);
+      return {
+        value: isOfVelocity ? 'a velocity' : 'a G7',
+        doubt: isUsed ? doubt : undefined,
+        form: { kind: 'load', id: loadId, doubtful } as const,
+      };
+    }),
+    {
+      value: 'a sight height',
+      doubt: doubtOf('sightHeightMm', rifle.sightHeightMm),
+      form: { kind: 'rifle', id: rifleId, doubtful: 'sight' } as const,
+    },
+  ];
+  return judged.flatMap(({ value, doubt, form }) =>
+    doubt && !doubt.isPossible
+      ? { text: `These clicks count with ${value} that you kept: ${factOf(doubt)}`, form }
+      : [],
+  );
 }
 
 /**

@@ -237,7 +237,7 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   const learned = () => learnedMisses(range.latest(), range.latest().lastSolution!).length;
   range.fire(300, undefined, undefined, { recipe: 'old' });
   expect(range.message()).toMatch(/Its rounds are from “Old”, with 39 gr\. .* changes no clicks\.$/);
-  range.enterResult('-20');
+  range.enterResult('-10');
   // The next one comes from the same box, until its shooter says otherwise.
   range.fire(300);
   expect([range.titles(), rounds(), range.roles()]).toEqual([
@@ -245,12 +245,12 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
     [39, 39],
     ['record_only', 'record_only'],
   ]);
-  range.enterResult('-20');
+  range.enterResult('-10');
   expect(learned()).toBe(0);
 
   range.fire(300, undefined, undefined, { recipe: '0' });
   expect([rounds().at(-1), range.roles().at(-1)]).toEqual([41, 'calibration_fit']);
-  range.enterResult('-20');
+  range.enterResult('-10');
   expect(learned()).toBe(1);
 
   // So may one of yesterday, though the load had what it has now.
@@ -262,7 +262,7 @@ test('a charge that was mistyped at a box is put right of all that was shot from
   const slip = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 45.3 };
   const range = atTheRange({ reloadBatches: [slip as never] });
   range.fire(300, undefined, undefined, { recipe: 'old' });
-  range.enterResult('-20');
+  range.enterResult('-10');
   const once = (document: LocalData, ...reloadBatches: object[]) =>
     normalizeData({ ...document, reloadBatches });
   const told = (document: LocalData) => {

@@ -15,9 +15,11 @@ function atRange() {
   const document = () => ({
     ...createDefaultData(),
     ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger, zeroings },
+    ...{ activeRifleId: shooter.rifle.id, activeLoadId: shooter.load.id },
   });
   const solve = (distanceM: number) => shooter.calculate(distanceM).solution;
   return {
+    shooter,
     conditions,
     shoot: (distanceM: number, impactVertical: string, shotCount = '3') =>
       shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal: '0', shotCount }),
@@ -51,6 +53,49 @@ test.each<[impactsCm: string[], SeenByGroup]>([
   zero();
   for (const cm of impactsCm) shoot(300, cm);
   expect(seen(350)).toBe(said);
+});
+
+test('once a load has the velocity that its hits ask for, that is no box’s farther out either, in such air', () => {
+  const { shooter, conditions, shoot, zero, seen } = atRange();
+  zero();
+  shoot(500, '-16');
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 2730 };
+  expect([500, 700].map(seen)).toEqual(['hit', 'nearer']);
+  conditions.temperatureC = -10;
+  expect(seen(700)).toBeUndefined();
+});
+
+test('clicks that go by groups go by no box’s velocity, in whichever air', () => {
+  const { conditions, shoot, zero, seen } = atRange();
+  zero();
+  for (const cm of ['-28', '-28']) shoot(500, cm);
+  expect([600, 900].map(seen)).toEqual(['hit', 'nearer']);
+  conditions.temperatureC = 38;
+  expect(seen(600)).toBe('hit');
+});
+
+test.each<[string, hits: [distanceM: number, impactCm: string, shotCount: string][], askedAtM: number]>([
+  [
+    'one shot at that distance',
+    [
+      [400, '0', '3'],
+      [700, '+25', '1'],
+    ],
+    700,
+  ],
+  [
+    'a miss at the zero that may still hold',
+    [
+      [500, '-10', '3'],
+      [100, '+3.5', '5'],
+    ],
+    350,
+  ],
+])('clicks that go high by %s are not said to go low', (_, hits, askedAtM) => {
+  const { shoot, zero, seen } = atRange();
+  zero();
+  for (const hit of hits) shoot(...hit);
+  expect(seen(askedAtM)).toBe('high');
 });
 
 test('a group that hit low still says so once the scope was zeroed again', () => {

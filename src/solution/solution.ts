@@ -60,6 +60,8 @@ interface ConditionsCard {
   visits: number;
   /** What they came for. */
   wanted: Condition;
+  /** Whether they tell the pressure by how high they are. */
+  isByAltitude: boolean;
 }
 
 /** That it is open outlives the app's end under this name. */
@@ -95,6 +97,7 @@ export function createSolution(core: Core) {
     isOpen: null,
     visits: 0,
     wanted: 'targetDistanceM',
+    isByAltitude: false,
   }));
   const unreadable = subject(createUnreadableConditions);
   /** What was asked about the conditions that the shooter said are right. */
@@ -115,6 +118,11 @@ export function createSolution(core: Core) {
   }
 
   const enterCondition = (wanted: Condition) => showConditions(true, wanted);
+
+  function enterPressure(isByAltitude: boolean): void {
+    conditionsCard.setState({ isByAltitude });
+    enterCondition('pressureHpa');
+  }
 
   function knownConditions(): KnownConditions {
     const { environment, environmentProvenance: provenance, lastSolution } = documents.latest();
@@ -154,7 +162,10 @@ export function createSolution(core: Core) {
     }));
 
   /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
-  const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
+  const isRight = (
+    { title, message }: Notice,
+    ways: Readonly<Record<string, () => void>>,
+  ): Promise<boolean> =>
     new Promise((answer) => {
       dialogs.show({
         title,
@@ -162,14 +173,14 @@ export function createSolution(core: Core) {
         dismissable: true,
         onDismiss: () => answer(false),
         buttons: [
-          {
-            label: 'CHANGE THEM',
-            look: 'cancel',
+          ...Object.entries(ways).map(([label, lead]) => ({
+            label,
+            look: 'cancel' as const,
             onPress() {
               answer(false);
-              change();
+              lead();
             },
-          },
+          })),
           { label: 'CALCULATE WITH THEM', look: 'destructive', onPress: () => answer(true) },
         ],
       });
@@ -183,13 +194,21 @@ export function createSolution(core: Core) {
   async function calculate(): Promise<void> {
     const doubt = profileQuestion(documents.latest());
     if (doubt) {
-      if (!(await isRight(doubt, () => openForm(doubt.form)))) return;
+      if (!(await isRight(doubt, { 'CHANGE THEM': () => openForm(doubt.form) }))) return;
       documents.update(withConfirmed(doubt.answers));
     }
+    // Who has told how high they are means the air there, however far it is from that of the last clicks.
+    if (conditionsCard.getState().isByAltitude) callRight(['pressureHpa']);
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {
       const { doubts } = question;
-      if (!(await isRight(question, () => enterCondition(doubts[0]!.condition)))) return;
+      const ways = {
+        'CHANGE THEM': () => enterCondition(doubts[0]!.condition),
+        ...(doubts.some(({ condition }) => condition === 'pressureHpa') && {
+          'ENTER THE ALTITUDE': () => enterPressure(true),
+        }),
+      };
+      if (!(await isRight(question, ways))) return;
       settledDoubts = [...settledDoubts, ...doubts.map(({ message }) => message)];
       callRight(doubts.map(({ condition }) => condition));
     }
@@ -263,6 +282,7 @@ export function createSolution(core: Core) {
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
     enterCondition,
+    enterPressure,
     /** Whoever is sent to another distance wants its clicks, as `shootWith` does. */
     async shootAt(targetDistanceM: number): Promise<void> {
       const isOpen = isDialOpen();

@@ -136,6 +136,14 @@ interface UnsureVelocity {
   aloud?: SpokenDoubt;
 }
 
+function whyUnsure(seen?: SeenByGroup): string {
+  if (seen === 'nearer') {
+    return 'So far out, a small error of the velocity shows, and your groups were nearer: check these clicks with another one.';
+  }
+  const [asBefore, group] = seen ? [', as your last group did', 'another group'] : ['', 'a group'];
+  return `These clicks may hit low${asBefore}: a velocity from a box is that of a long barrel on a warm day. Check them with ${group}.`;
+}
+
 /** Said where the powder may move this hit, or the barrel, and nobody can tell by how much. */
 export function unsureVelocity(
   solution: BallisticSolution,
@@ -172,11 +180,11 @@ export function unsureVelocity(
   }
   // Where it is warm, faster powder makes up for the barrel.
   const slower = SLOWER_THAN_BOX - warmerC * SLOWER_PER_C;
-  const isOpen = seen === undefined || seen === 'low';
+  const isOpen = seen !== 'hit' && seen !== 'high';
   const isOff = isOpen && showsVelocityError(solution, slower);
   return isOff && isVelocityOnlyTyped()
     ? {
-        text: `These clicks may hit low${seen ? ', as your last group did' : ''}: a velocity from a box is that of a long barrel on a warm day. Check them with ${seen ? 'another' : 'a'} group. If you have measured yours with a chronograph, enter that.`,
+        text: `${whyUnsure(seen)} If you have measured yours with a chronograph, enter that.`,
         isOnlyTyped: true,
         // What stands beside every far shot is soon read by nobody.
         ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),

@@ -70,6 +70,16 @@ test.each([
   for (const text of told) expect(html).toContain(text);
 });
 
+test.each(['scope-tracking', 'trajectory-validation'] as const)(
+  'whoever shoots a %s sheet away from the zero is told to dial the clicks for that first',
+  (mode) => {
+    const sheet = createPrintableTarget({ mode, paperSize: 'a4', context: { distanceM: 100 } });
+    const identity = printableTargetTemplateIdentity(sheet);
+    const html = createPrintableTargetHtml(sheet, { template: identity, tallowVaneLogoDataUri: LOGO });
+    expect(html).toContain('First dial the clicks that TallowVane calculated for your distance');
+  },
+);
+
 test('a sheet of the legacy template is printed as it was, without the logo', async () => {
   const { sheets, loadLogo, printed } = openTargets();
   await sheets.printRetainedPrintableTarget(target, legacy);

@@ -740,7 +740,8 @@ test('wherever words may be about known rounds, the most that is published for t
     chronographSession: ['fileName'],
     // A press is set to no charge.
     equipmentSetting: ['notes'],
-    ...{ rifle: [], component: [], equipment: [], reloadPhotoDraft: [] },
+    rifle: ['notes'],
+    ...{ component: [], equipment: [], reloadPhotoDraft: [] },
   });
 });
 

@@ -450,14 +450,21 @@ test('once a click is corrected, a result is told in it, also of a shot from bef
 
 // 300 m asks for 19 UP, which are 13.8 cm at 100 m.
 test.each([
-  ['at 0', [], 300, '-41', 'IT STOOD AT 0', /^So the calculated clicks were those to dial: 19\sUP\./],
+  [
+    'at 0',
+    [],
+    300,
+    '-41',
+    'IT STOOD AT 0',
+    /^So the clicks calculated for that shot were those to dial: 19\sUP\./,
+  ],
   [
     'at the dial before',
     [300],
     100,
     '+13.8',
     'IT STOOD AT 19 UP',
-    /^So the calculated clicks were those to dial: 0\./,
+    /^So the clicks calculated for that shot were those to dial: 0\./,
   ],
 ])(
   'a turret that was forgotten %s moves no clicks: the shot is kept with the dial that was set, and its result with it',
@@ -482,7 +489,7 @@ test.each([
 );
 
 test.each([
-  ['IT WAS ABOUT 820\u00a0hPa', 820, /^(That agrees with|So) the calculated clicks.* 9\d\sUP/],
+  ['IT WAS ABOUT 820\u00a0hPa', 820, /^(That agrees with|So) the clicks calculated.* 9\d\sUP/],
   ['IT WAS 1016\u00a0hPa', 1016, /^The scope may have been knocked/],
 ])(
   'a group that only the air of a mountain sends so high is asked about: %s',
@@ -524,7 +531,7 @@ test.each([
 );
 
 test.each<[answered: string, windFromClock: number, told: RegExp]>([
-  ['IT CAME FROM THE LEFT', 9, /^(That agrees with|So) the calculated clicks/],
+  ['IT CAME FROM THE LEFT', 9, /^(That agrees with|So) the clicks calculated/],
   ['IT CAME FROM THE RIGHT', 3, /^5 shots ask for \d+\sLEFT/],
 ])(
   'a group that the wind sends aside which was entered from where it goes to is asked about: %s',

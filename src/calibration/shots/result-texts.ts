@@ -9,7 +9,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
-import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from './learned/told-miss';
+import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from './learned/told-miss';
 import { distanceOf, impactText, whereShot, windOfShot } from './shot-texts';
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
@@ -114,6 +114,12 @@ export const againstText = (other?: ShotResult): string =>
   other
     ? `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`
     : 'Your other results speak against that: correct it if it was mistyped, or shoot another group there.';
+
+/** The same behind a group that is too far off to change the clicks by itself; empty behind others. */
+export const farOffText = (misses: readonly RepeatedMiss[]): string =>
+  misses.some((miss) => miss.turret === 'elevation' && miss.isUnconfirmed && !isNoGroup(miss))
+    ? 'Correct it if it was mistyped, or shoot another group there.'
+    : '';
 
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean, within?: number): boolean {

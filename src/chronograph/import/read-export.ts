@@ -10,6 +10,7 @@ import { type SessionFacts, sessionFacts } from '../session-facts';
 import { parseGarminShotViewCsv, parseGarminShotViewEntries } from '../shotview/parse-shotview';
 import { notesOfRounds } from '../shotview/shotview-rounds';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
+import { unreadNotes } from '../unread-notes';
 import { analyseChronographCsv } from '../velocity-csv';
 import { writtenBy } from './written-by';
 
@@ -63,7 +64,12 @@ export function readExport(
   const source = named === 'csv' ? named : deviceOf(files, named);
   const session = readSession(source, files, isArchive, saidUnit);
   const { garminShotViewImport: garmin } = session;
-  return { ...session, source, facts: sessionFacts(files, garmin && notesOfRounds(garmin)) };
+  const [file] = files;
+  const notes = [
+    ...(garmin ? notesOfRounds(garmin) : []),
+    ...(file && files.length === 1 ? unreadNotes(file) : []),
+  ];
+  return { ...session, source, facts: sessionFacts(files, notes) };
 }
 
 function deviceOf(files: readonly InputFile[], named: 'labradar' | 'garmin'): ChronographSource {

@@ -208,7 +208,7 @@ function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima:
     return (above ? besideMost(above, known) : namedDoubt(note, known)?.message) ?? [];
   });
   // Of a ladder, the last rounds have the most.
-  if (noted.length > 0) return { title, message: `The file’s notes: ${noted.at(-1)}` };
+  if (noted.length > 0) return { title, message: `The file’s name or notes: ${noted.at(-1)}` };
   const others = otherChargesAmong(written, load);
   const compared = `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
   return others.length > 0 ? { title, message: `${inFile(others)}, and ${compared}.` } : null;

@@ -26,8 +26,8 @@ export function readRounds(
     shotNumber: columnReader(header, SHOT_NUMBER),
     velocity: columnReader(header, SPEED),
     deltaAverage: columnReader(header, FROM_AVERAGE),
-    kineticEnergy: columnReader(header, /^ke\b|energy/i),
-    powerFactor: columnReader(header, /^pf\b|power factor/i),
+    kineticEnergy: columnReader(header, ENERGY),
+    powerFactor: columnReader(header, POWER_FACTOR),
     time: columnReader(header, /^time/i),
     date: columnReader(header, /^date/i),
     cleanBore: columnReader(header, /^clean/i),
@@ -78,6 +78,12 @@ export const CLOCK = /\d{1,2}:\d\d(?::\d\d)?(?:\s*[ap]\.?m\b\.?)?/i;
 /** "Δ AVG", whatever has become of its first letter. */
 const FROM_AVERAGE = /^(?:[^a-z]+|(?:delta|diff|dev)[a-z]*\W+(?:from\s+)?(?:the\s+)?)(?:average|avg|mean)\b/i;
 const AVERAGE = /\b(?:average|avg|mean)\b/i;
+const ENERGY = /^ke\b|energy/i;
+const POWER_FACTOR = /^pf\b|power factor/i;
+
+/** Whether the device has measured what stands in such a column, or worked it out. */
+export const isMeasured = (head: string): boolean =>
+  [SHOT_NUMBER, SPEED, AVERAGE, ENERGY, POWER_FACTOR].some((name) => name.test(head));
 
 /** What some chronographs write beside each round instead of below them: of all rounds, or of those until then. */
 export function summaryBeside(header: Row, rows: readonly Row[]): GarminShotViewSummary {

@@ -10,6 +10,7 @@ import {
   parseGarminShotViewEntries,
 } from '../../chronograph/shotview/parse-shotview';
 import { notesOfRounds } from '../../chronograph/shotview/shotview-rounds';
+import { calledIn, unreadNotes } from '../../chronograph/unread-notes';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { APP_NOTES } from '../../records/app-notes';
 import { toldVelocity } from '../../records/velocity/session-figures';
@@ -83,10 +84,16 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
       warning: UNMAPPED,
     });
   }
+  // Of several test points, its name tells nothing.
+  const called = proposedRows.length === 1 ? calledIn(input) : [];
+  const rows = proposedRows.map((row) => ({
+    ...row,
+    notes: [row.notes, ...called].filter(Boolean).join(' · '),
+  }));
   const warnings = quarantine.length > 0 ? [UNMAPPED] : [];
   const firedOn = isOfOneDay ? sessionFacts([input]).firedOn : '';
   return proposalOf(file, 'chronograph_file', format(dialect), {
-    ...{ proposedRows, quarantine, warnings, firedOn },
+    ...{ proposedRows: rows, quarantine, warnings, firedOn },
   });
 }
 
@@ -147,7 +154,9 @@ function vendorIntake(
       `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Open it on the IMPORT page instead; then share its rounds out in this run’s results, under ROUNDS FROM THE CHRONOGRAPH.`,
     );
   }
-  const { rounds, notes } = session;
+  const { rounds } = session;
+  const [input] = inputs;
+  const notes = [session.notes, ...(input && inputs.length === 1 ? unreadNotes(input) : [])].join(' · ');
   const velocities = rounds.flatMap(({ v0Fps }) => v0Fps ?? []);
   const possible = velocities.filter(isPlausibleVelocity);
   if (possible.length === 0 || velocities.length < rounds.length) {

@@ -100,6 +100,15 @@ describe('the files of chronographs', () => {
     expect(row?.proposed.velocitiesFps[0]).toBe(first);
   });
 
+  test.each(['#,Speed (FPS),Clean Bore', 'Shot,Velocity (fps),Name'])(
+    'say how somebody has called their rounds: %s',
+    (header) => {
+      const text = ['"RB150 42.6gr, 140.0gr",,', header, '1,2700,', '2,2710,'].join('\n');
+      const { rows } = read(text, single, { fileName: 'ladder 42_6.csv' });
+      expect(rows[0]?.proposed.notes).toMatch(/ladder 42\.6 · RB150 42\.6gr, 140\.0gr$/);
+    },
+  );
+
   test('are taken without a reading that no bullet can have', () => {
     const misread = read('#,Speed (FPS),Clean Bore\n1,2700,\n2,5218.7,\n3,2710,', single);
     expect(proposed(misread)).toEqual(['point-1: 2700 2710']);
@@ -425,8 +434,8 @@ test.each([
     'Powder',
   ]),
   ['43', '43 gr', ['In the file, these rounds have 43 gr, and this test point has 41 gr.'], 'Kruit'],
-  ['77', '', [], 'Bullet (gr)'],
-  ['71.1', '', [], 'Load COAL (mm)'],
+  ['77', 'Bullet (gr): 77', [], 'Bullet (gr)'],
+  ['71.1', 'Load COAL (mm): 71.1', [], 'Load COAL (mm)'],
 ])(
   'a charge beside the name of a test point stays with its shots: %s',
   (charge, notes, doubts, header = 'Charge (gr)') => {
@@ -441,6 +450,32 @@ test.each([
     expect(intake.rows[0]!.confidence).toBe(doubts.length > 0 ? 0.6 : 0.98);
   },
 );
+
+test.each([
+  ['dose', ['42,6', '42,8'], 'dose: 42,6', '42,6 gr'],
+  ['chg', ['42.6 gr', '?'], 'chg: 42.6 gr', '42.6 gr'],
+  ['RB 150', ['2,76', '2,77'], 'RB 150: 2,76', '2,76 g'],
+  ['Rosata (mm)', ['42,6', '41,8'], 'Rosata (mm): 42,6', ''],
+  ['Humedad', ['42', '42'], 'Humedad: 42', ''],
+  ['Energia', ['3650', '3662'], 'Energia: 3650', ''],
+])(
+  'numbers under “%s” that run beside the plan’s charges are these rounds’',
+  (head, cells, notes, charge) => {
+    const lines = cells.map((cell, i) => `${i + 1};${cell};290${i}`);
+    const intake = read([`punto;${head};v0`, ...lines].join('\n'));
+    expect(intake.rows[0]?.proposed.notes).toBe(notes);
+    const doubts = warnings(intake).filter((text) => text.includes('rounds have'));
+    expect(doubts[0] ?? '').toBe(
+      charge &&
+        `In the file, “${head}” seems to say that these rounds have ${charge}, and this test point has 41 gr.`,
+    );
+  },
+);
+
+test('a number that each shot has otherwise was measured, and is no remark on its test point', () => {
+  const { rows } = read('punto;Energia;Canna;v0\n1;3650;12;2700\n1;3662;12;2710');
+  expect(rows[0]?.proposed.notes).toBe('Canna: 12');
+});
 
 test.each(['Bemerkung', 'Notiz', 'Kommentar', 'Opmerking', 'Remarks', 'Wat ek gesien het'])(
   'remarks under “%s” stay with their shots',

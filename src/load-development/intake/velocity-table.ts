@@ -1,4 +1,4 @@
-import { besideVelocities } from '../../chronograph/beside-velocities';
+import { besideVelocities, type Remark } from '../../chronograph/beside-velocities';
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { cellWithUnit, isChargeHead } from '../../records/charges/numbers/charge-names';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
@@ -20,6 +20,7 @@ import {
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
+import { unnamedChargesIn } from './unnamed-charges';
 import {
   isVelocityHeader,
   judgedUnit,
@@ -66,10 +67,14 @@ interface TableRow {
   notes: string;
   /** What the line says that the round was loaded with. */
   charge: string;
+  /** The column whose numbers say so, where its name doesn't. */
+  chargedUnder?: string;
   /** Its powder, where a column names that. */
   powder: string;
-  /** What else is written there. */
+  /** That, and what else is written there. */
   remarks: readonly string[];
+  /** Other numbers: of each shot, they may be one more thing that was measured. */
+  numbers: readonly string[];
   isSummary: boolean;
   /** Its day; empty where it has no column for that. */
   date: string;
@@ -105,21 +110,35 @@ function readRows(
   const dateAt = header.findIndex((cell) => /^dat(?:e|um)$/.test(normalizedHeader(cell)));
   const beside = besideVelocities(header, pointAt);
   const headerUnit = namedUnit(header[velocityAt]!);
-  return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
-    const cells = delimitedCells(line, delimiter);
+  const readAt = [velocityAt, shotAt, dateAt, pointAt, groupAt];
+  const read = lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS);
+  const rows = read.map((line) => delimitedCells(line, delimiter));
+  const unnamed = unnamedChargesIn(
+    { results },
+    header,
+    rows.filter((cells) => velocityIn(cells[velocityAt] ?? '') !== null),
+    (at) => readAt.includes(at) || beside.isRead(at),
+  );
+  return rows.map((cells, i) => {
     const velocityCell = cells[velocityAt] ?? '';
+    const charge = beside.powderOf(cells);
+    const others = beside.remarksOf(cells, readAt);
+    const isNumber = (each: Remark) => each.isNumber && each.at !== unnamed?.at;
     const isName = (at: number) =>
       at === beside.notesAt || (at === pointAt && matchSeriesName(cells[at]!) !== null);
     return {
       number: headerAt + i + 2,
-      line,
+      line: read[i]!,
       velocity: velocityIn(velocityCell),
       unit: headerUnit ?? namedUnit(velocityCell) ?? beside.unitOf(cells),
       point: cells[pointAt] ?? '',
       notes: cells[beside.notesAt] ?? '',
-      charge: beside.powderOf(cells),
+      ...(charge || !unnamed
+        ? { charge }
+        : { charge: unnamed.chargeIn(cells), chargedUnder: header[unnamed.at] }),
       powder: beside.powderNamed(cells),
-      remarks: beside.remarksOf(cells, [velocityAt, shotAt, dateAt, pointAt, groupAt]),
+      remarks: [charge, ...others.flatMap((each) => (isNumber(each) ? [] : each.told))].filter(Boolean),
+      numbers: others.filter(isNumber).map(({ told }) => told),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
       date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
       group: cells[groupAt] ?? '',
@@ -134,6 +153,8 @@ const MOST_VELOCITIES = 1000;
 interface PointShots {
   velocities: number[];
   notes: string[];
+  /** What the file says alike of all of them. */
+  numbers: readonly string[];
   confidence: number;
   warnings: Set<string>;
   /** What the file calls them. */
@@ -181,10 +202,11 @@ export function readVelocityTable(
     const otherPowder = planned
       ? `In the file, these rounds have ${row.powder}, and this test point has ${planned}.`
       : null;
-    const otherCharge = chargeDoubt(run, mapping, row.charge);
+    const otherCharge = chargeDoubt(run, mapping, row);
     const point = points.get(mapping.testPointId) ?? {
       velocities: [],
       notes: [],
+      numbers: row.numbers,
       confidence: 1,
       warnings: new Set<string>(),
       names: new Set<string>(),
@@ -203,8 +225,8 @@ export function readVelocityTable(
     point.groups.push(row.group);
     if (row.notes) point.notes.push(row.notes);
     // Each shot may repeat them.
-    for (const told of [row.charge, ...row.remarks])
-      if (told && !point.notes.includes(told)) point.notes.push(told);
+    for (const told of row.remarks) if (!point.notes.includes(told)) point.notes.push(told);
+    point.numbers = point.numbers.filter((told) => row.numbers.includes(told));
     if (row.point) point.names.add(row.point);
     point.confidence = Math.min(
       point.confidence,
@@ -219,7 +241,7 @@ export function readVelocityTable(
   if (unread > 0) aside.addFurther(readTo + 1, table.lines[readTo]!, unread);
   return {
     proposedRows: [...points].map(([testPointId, point]) => {
-      const { velocities, notes, confidence, names } = point;
+      const { velocities, notes, numbers, confidence, names } = point;
       const { warnings: ofGroup = [], ...size } = groups?.sizeOf(point.groups) ?? {};
       const warnings = [...point.warnings, ...ofGroup];
       const named = `In the file, these shots are “${table.header[pointAt]} ${[...names].join(', ')}”.`;
@@ -227,7 +249,7 @@ export function readVelocityTable(
         testPointId,
         velocitiesFps: velocities.join(' '),
         ...size,
-        notes: notes.join(' · '),
+        notes: [...notes, ...numbers].join(' · '),
         confidence,
         // Whoever has to verify where they belong must know what to look for.
         warnings: [...(warnings.length > 0 && names.size > 0 ? [named] : []), ...warnings],
@@ -251,13 +273,17 @@ const DOUBTED = 0.6;
 function chargeDoubt(
   { results }: Pick<DevelopmentRun, 'results'>,
   { testPointId }: PointMapping,
-  written: string,
+  { charge: written, chargedUnder }: TableRow,
 ): string | null {
   const planned = results.find((result) => result.testPointId === testPointId)?.testPointQuantity;
   const [charge] = weightsIn(written);
   if (!charge || planned?.semantic !== 'powder_charge' || isSameCharge(charge.grains, grainsOf(planned)))
     return null;
-  return `In the file, these rounds have ${written}, and this test point has ${developmentQuantityLabel(planned)}.`;
+  const told =
+    chargedUnder === undefined
+      ? `these rounds have ${written}`
+      : `“${chargedUnder}” seems to say that these rounds have ${written}`;
+  return `In the file, ${told}, and this test point has ${developmentQuantityLabel(planned)}.`;
 }
 
 /** What a row proposes, or why it is put aside. */

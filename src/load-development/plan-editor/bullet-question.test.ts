@@ -32,6 +32,7 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   ['primers and bullets', ['Fed 210M, Hornady 147'], 'Is 41.5 gr published for a 147 gr bullet, too?'],
   ['distances and temperatures', ['100 m', '200 m', '250 yards', '150 °F'], undefined],
   ['powders', ['N 150', 'N150'], undefined],
+  ['loads called after their rifle', ['Elk 243', 'Elk 222'], undefined],
 ])('whoever compares %s is asked once for those that may take less', (_, values, title, customVariable) => {
   const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });
   const planned = createReadyPlan([step]).revision;

@@ -316,6 +316,28 @@ test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
   },
 );
 
+test('charges that were typed where jumps are asked for become a ladder of charges', () => {
+  const step = ladder(['40.5', '41', '41.5'], { variable: 'jump_thousandths_in' });
+  const testPoints = step.testPoints.map((point) => ({
+    ...point,
+    quantity: quantity(point.quantity!.enteredText, 'thou', 'jump_thousandths_in'),
+  }));
+  const { plan, revision } = createReadyPlan([{ ...step, testPoints }]);
+  const state = editingStateOf(plan, revision);
+  const [asked] = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    return problem ? [{ field, problem }] : [];
+  });
+  expect(asked!.problem.message).toBe('These jumps read like the powder charges of a ladder. Are they?');
+  const [charged] = asked!.field.enter(asked!.problem.answer!.enters)(state).steps;
+  expect(charged!.variable).toBe('powder_charge_grains');
+  expect(charged!.testPoints.map((point) => developmentQuantityLabel(point.quantity))).toEqual([
+    '40.5 gr',
+    '41 gr',
+    '41.5 gr',
+  ]);
+});
+
 test.each<[typed: string, unit: string, asked?: string]>([
   ['71.1', 'mm', 'would jump 71.1 mm to the rifling'],
   ['20', 'mm', 'would jump 20 mm to the rifling'],

@@ -1,3 +1,4 @@
+import { isNear } from '../../records/charges/numbers/charge-words';
 import { withTypedUnit } from '../../ui/form/chosen-units';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -5,7 +6,7 @@ import { limitsOfPowder, publishedIn } from '../model/plans/plan-powders';
 import { isNamed } from '../model/plans/powder';
 import { oddestRound } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentVariable } from '../model/values/quantity';
+import { type DevelopmentVariable, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import { askedOfAll, enterAllInGrams, IN_GRAMS } from './all-in-grams';
 import { endInGrams, limitsOfRecipe, oddCharge, plannedDoubt, stepDoubt, stepInGrams } from './charge-doubts';
@@ -30,6 +31,7 @@ import {
   pointKey,
 } from './points';
 import {
+  chooseChargePlace,
   enterPointPowder,
   type PowderMember,
   pointPowderText,
@@ -51,11 +53,27 @@ function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): D
   const oddest = step && oddestRound(state, step);
   if (oddest?.pointId !== pointId) return undefined;
   const { doubt, isFine } = oddest;
+  if (isFine && step && mayBeLadder(state, step))
+    return {
+      message: 'These jumps read like the powder charges of a ladder. Are they?',
+      answer: { label: ARE_CHARGES, enters: ARE_CHARGES },
+    };
   return isFine ? { ...doubt, answer: { label: IN_MM, enters: IN_MM } } : doubt;
 }
 
 /** The same of jumps: see `IN_GRAMS`. */
 const IN_MM = 'ALL IN MM';
+
+/** Somebody has taken the template for seating depths, and typed their charges there. */
+const ARE_CHARGES = 'THEY ARE CHARGES';
+
+const mayBeLadder = (state: PlanEditorState, { testPoints }: DevelopmentStep): boolean => {
+  const { publishedMaxCharge: maximum } = limitsOfRecipe(state);
+  return (
+    !!maximum &&
+    testPoints.every(({ quantity }) => !quantity || isNear(Number(quantity.enteredText), grainsOf(maximum)))
+  );
+};
 
 /** Why the charge of a point, be it its value or beside that, looks like a slip. What may be meant in its place is judged, too. */
 function oddDoubt(
@@ -248,8 +266,12 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
         ...unitOf(step),
       }),
       ...(step.variable === 'jump_thousandths_in' && {
-        enter: (text: string) =>
-          text === IN_MM ? enterUnit(stepId, 'mm') : enterPoint(stepId, pointId, 'value', text),
+        enter(text: string) {
+          if (text === ARE_CHARGES)
+            return (state: PlanEditorState) =>
+              enterUnit(stepId, 'gr')(chooseChargePlace(stepId, 'values')(state));
+          return text === IN_MM ? enterUnit(stepId, 'mm') : enterPoint(stepId, pointId, 'value', text);
+        },
       }),
       ...(step.variable === 'powder_charge_grains' && {
         enter: (text: string) =>

@@ -57,7 +57,7 @@ test.each([
     twice(12, 13),
     /before you enter “Maximum run-to-run spread” in the plan\.$/,
   ],
-  ['only velocities were measured', REPEATABLE, [[velocities(2700)]], /no group size was entered\.$/],
+  ['only velocities were measured', REPEATABLE, [[velocities(2700)]], /no group size counts here\.$/],
   [
     'it was shot once',
     REPEATABLE,

@@ -72,7 +72,7 @@ function missingForAll({ rule, runs }: Confirmation): string {
 }
 
 function missingRuns(rule: DevelopmentAnalysisRule, shot: readonly DevelopmentRun[]): string {
-  if (shot.length === 0) return 'The rule judges groups, and no group size was entered.';
+  if (shot.length === 0) return 'The rule judges groups, and no group size counts here.';
   const isRepeated = !rule.requireExactRepeat || shot.some((run) => run.executionKind === 'exact_repeat');
   const needed = Math.max(rule.minimumCompatibleRuns, isRepeated ? 0 : 2);
   return shot.length < needed || !isRepeated

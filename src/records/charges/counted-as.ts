@@ -78,6 +78,18 @@ export const loadCountedAs = (known: KnownBesideWords, who = 'This load counts')
     ? countedBeside(known, { who, charge: weighed(known.ofLoad), grains: known.ofLoad })
     : undefined;
 
+/** Beneath words on a rifle or a powder, for which there are rounds of several kinds: what the least and the most of `these` may have. */
+export const mostOfAny = (these: string, published: readonly number[]): Counted | undefined => {
+  const [least, most] = [Math.min(...published), Math.max(...published)].map(weighed);
+  const told =
+    least === most
+      ? `${most} is the most that is published for ${these}.`
+      : `the most that is published for ${these} is ${least} to ${most}, depending on what else is in them.`;
+  return published.length > 0
+    ? { isAside: true, isAbout: mayTellOfPowder, message: `Whatever is written here, ${told}` }
+    : undefined;
+};
+
 /**
  * What rounds count as, with the same answers as where the words themselves are asked about. Undefined where nobody knows it, or there is nothing
  * to tell.

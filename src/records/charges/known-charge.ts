@@ -18,7 +18,7 @@ import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { comparisonKey, comparisonsOf } from './compared-maxima';
 import { powderByNow } from './maximum-in-words';
 import type { FindRounds } from './named-rounds';
-import { powderKinship } from './names/powder-names';
+import { isOneName, powderKinship } from './names/powder-names';
 import { isOwnNickname, type KnownPowder, type Meant, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
@@ -256,7 +256,9 @@ export function knownCharge(
    */
   const isSaidWith = (first: Said) => (next: Said) =>
     mostBehind(next) >= mostBehind(first) &&
-    [first, next].every((said) => kinOf(said) === 'same' && !said.otherCartridge) &&
+    ![first, next].some(({ otherCartridge }) => otherCartridge) &&
+    kinOf(next) === kinOf(first) &&
+    (kinOf(first) === 'same' || (kinOf(first) === 'apart' && isOneName(next.powder, first.powder))) &&
     (isOneBullet(next, first) || (isOtherWeight(next, load) && !mayBeOneBullet(next, load)));
   const next =
     found?.isClose && isSettled(found)

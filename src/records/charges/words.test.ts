@@ -380,6 +380,7 @@ test.each<[notes: string, shown: string | null]>([
   ['150 shots in all, 160 yards, shot at 150 m', null],
   ['shot at 150, zero 150 again', null],
   ['150 Sitkas shot well', null],
+  ['next time Fielding 150', null],
   ['M150 on the range', null],
 ])('powders are called by an initial and their number, too: “%s”', (notes, shown) => {
   const recipe = { ...RECIPE, powder: 'Norrfors 160' };

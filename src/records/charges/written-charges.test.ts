@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PublishedCharge } from './published/published-charges';
 import {
+  countedAbout,
   keepQuestion,
   type Subject,
   writtenDoubt,
@@ -48,12 +49,27 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
   [{ title: 'Varget', powder: 'Varget' }, '308 hinter 175: 46,0', '“46,0” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, '308 hirvi 45,5', '“45,5” is written here, and 45 gr'],
+  [{ title: 'Varget', powder: 'Varget' }, 'hinta 45,90, lot 46', null],
   [{ title: 'N570', powder: 'N570' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
     told ? expect.stringContaining(told) : '',
   );
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
+});
+
+test.each([
+  ['Mega 45,5', '43 gr is the most'],
+  ['Hirvi 308: 45,5', '43 gr is the most'],
+  ['Mega 42,5', ''],
+  ['Hirvi 308, piippu 45,5 x 3', ''],
+])('at a rifle, a number behind the name of its bullet or load is a charge: “%s”', (notes, told) => {
+  const recipe = { ...ROUNDS, bullet: 'Mega', bulletWeightGrains: 185, powder: 'Varget' };
+  const loads = [{ ...recipe, id: 'load-1', name: 'Hirvi 308', powderChargeGrains: 42 }] as never;
+  const maxima = { ...MAXIMA, publishedCharges: [of('Varget', 43, recipe)], loads };
+  const asked = writtenDoubt(notes, { ...RIFLE, loads }, maxima)?.message ?? '';
+  expect(asked).toEqual(told && expect.stringContaining(told));
 });
 
 test.each(['Lieblingsladung 46', 'Ladung wie Zettel: 46 V', '46 behind 175'])(
@@ -186,6 +202,20 @@ test('a tool’s value is read with its unit, and with what it is called', () =>
   );
 });
 
+test('beneath notes on a rifle or a powder stands what its rounds may have, in whatever language a charge is written there', () => {
+  const told = (notes: string, about: Subject) => {
+    const counted = countedAbout(about, MAXIMA, { multiline: true });
+    return counted?.isAbout(notes) ? counted.message : '';
+  };
+  expect(told('panos 46,5', RIFLE)).toContain('for the rounds of this rifle is 41.5 gr to 45 gr');
+  const loads = [{ powder: 'Varget', bullet: '175 HPBT', bulletWeightGrains: 175 }];
+  expect(told('panos 46,5', { ...RIFLE, loads })).toContain('45 gr is the most that is published');
+  expect(told('Schaft gekürzt', RIFLE)).toBe('');
+  expect(told('308: 51,5', { title: 'N160', powder: 'N160' })).toContain(
+    '41.5 gr is the most that is published for rounds with this powder',
+  );
+});
+
 test.each([
   ['wirft 43,5', '43,5'],
   ['Strich 7 wirft 44', '44'],
@@ -193,6 +223,13 @@ test.each([
 ])('notes on a measure that is set for a load need no unit: “%s”', (notes, asked) => {
   const doubt = writtenDoubt(notes, { ...SETTING, thrownGrains: 41 }, MAXIMA);
   expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}” is written here`));
+});
+
+test('a tool for powder that is set for a rifle needs no word for what it throws', () => {
+  const asked = (notes: string, thrownGrains?: number) =>
+    writtenDoubt(notes, { ...RIFLE, isSetting: true, thrownGrains }, MAXIMA)?.message ?? '';
+  expect(asked('heittää 46,5', 0)).toContain('“46,5” is written here, and 45 gr is the most');
+  expect([asked('heittää 46,5'), asked('a bit more than it shows', 0)]).toEqual(['', '']);
 });
 
 test('a tool that was set for a load says so once that has another charge', () => {

@@ -8,12 +8,13 @@ import { isSameCartridge } from '../cartridges/same-cartridge';
 import { type Bullet, isCalledIn, isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletOf } from '../parts/surely-called';
 import type { RifleProfile } from '../record-types';
-import { loadCountedAs, toldAside } from './counted-as';
+import { loadCountedAs, mostOfAny, toldAside } from './counted-as';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { roundsOf } from './maximum-in-words';
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powders-in-words';
 import { whichPowder } from './names/which-powder';
+import { clausesAround } from './numbers/around';
 import { lastNamed } from './numbers/charge-names';
 import { chargeBeside } from './numbers/charge-words';
 import { withDigits } from './numbers/numbers-in-words';
@@ -49,9 +50,17 @@ export interface Subject {
   bullet?: Bullet;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
-  /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
+  /** What a tool for powder should throw or weigh: 0 where no load says so, undefined of any other tool. */
   thrownGrains?: number;
 }
+
+/** Whatever a number is called there, it is a charge if it may be one: no table has that word in all languages. */
+const throwsPowder = ({ thrownGrains }: Subject): boolean => thrownGrains !== undefined;
+
+const TENTHS = /^\d+[.,]\d$/;
+
+/** A tin has other numbers of its own, such as its lot and its price. Charges have one tenth: "6,5x55 43,5". */
+const isOfTin = ({ powder }: Subject, { shown }: WrittenNumber): boolean => !!powder && TENTHS.test(shown);
 
 /** Those that the words name, where they name any. */
 function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
@@ -108,11 +117,12 @@ function publishedAbout(
   };
 }
 
-/** "46 N140", "favourite load 46" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
+/** "46 N140", "favourite load 46", "Match 46,0" and "46,0 / 168 / 71,0" tell of rounds wherever they stand. */
 const tellsOfRounds =
   (known: readonly PublishedCharge[]) =>
   ({ before, shown, behind }: WrittenNumber): boolean =>
     lastNamed(before) === 'charge' ||
+    (TENTHS.test(shown) && known.some((said) => isCalledIn(clausesAround({ before, behind })[0], said))) ||
     weightsInName(`${before} / ${behind}`.replaceAll('/', ' ')).some((weight) =>
       known.some(({ bulletWeightGrains }) => bulletWeightGrains === weight),
     ) ||
@@ -152,20 +162,24 @@ function heldTo(
   maxima: Known,
 ): readonly [KnownBesideWords, ...KnownBesideWords[]] {
   const { load, title, powder, bullet } = about;
-  // At a tool for powder, "throws 43.5" is as good as with a unit.
-  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !about.thrownGrains }];
+  const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
+  const tells = tellsOfRounds(known);
+  const isOfRounds = (at: WrittenNumber) => throwsPowder(about) || isOfTin(about, at) || tells(at);
+  if (load) return [{ ...knownInAccount(load, maxima), onlyWithUnit: !throwsPowder(about), isOfRounds }];
   const text = `${title} ${words}`;
+  // What they may say of a load's own charge is asked where that is chosen.
+  const anywhere = { ofLoad: 0, onlyWithUnit: true, isOfRounds };
   const named = loadsNamedIn(text, maxima.loads ?? [])
-    // What they may say of its own charge is asked where it is chosen.
-    .map((each) => ({ ...knownInAccount(each, maxima), ofLoad: 0, onlyWithUnit: true }))
+    .map((each) => ({
+      ...knownInAccount(each, maxima),
+      ...anywhere,
+      isOfRounds: (at: WrittenNumber) =>
+        isOfRounds(at) || (TENTHS.test(at.shown) && loadsNamedIn(clausesAround(at)[0], [each]).length > 0),
+    }))
     .filter(mostFor);
   const ofNamed = highestFirst(named, (each) => mostFor(each)?.mostGrains ?? 0);
   if (ofNamed) return ofNamed;
-  const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
-  const beside = {
-    ...{ powder, bulletWeightGrains: bullet?.bulletWeightGrains, ofLoad: 0, onlyWithUnit: true },
-    isOfRounds: tellsOfRounds(known),
-  };
+  const beside = { powder, bulletWeightGrains: bullet?.bulletWeightGrains, ...anywhere };
   const { published, areAny } = publishedAbout(text, about, known);
   const counting = highestFirst(published.filter(isCountingAmong(known)), ({ mostGrains }) => mostGrains);
   if (!counting) return [beside];
@@ -237,15 +251,22 @@ export const writtenValueDoubt = (
   );
 };
 
-/** What stands beside words that are about one load. A die is set to no charge: only notes on that may tell of one. */
-export const countedAbout = (
-  { load, isSetting, thrownGrains }: Subject,
+/** What stands beside words that are about one load, rifle or powder. A die is set to no charge: only notes on that may tell of one. */
+export function countedAbout(
+  about: Subject,
   maxima: Known,
   { multiline }: Pick<FormField, 'multiline'>,
-): Counted | undefined =>
-  load && (multiline || !isSetting || thrownGrains)
-    ? toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'))
-    : undefined;
+): Counted | undefined {
+  const { load, rifle, powder, isSetting } = about;
+  if (load && (multiline || !isSetting || throwsPowder(about)))
+    return toldAside(loadCountedAs(knownInAccount(load, maxima), 'The rounds of this load count'));
+  const these = rifle ? 'the rounds of this rifle' : powder && 'rounds with this powder';
+  if (load || !these || !multiline) return undefined;
+  return mostOfAny(
+    these,
+    heldTo('', about, maxima).flatMap((known) => mostFor(known)?.mostGrains ?? []),
+  );
+}
 
 type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;
 

@@ -66,10 +66,13 @@ export const isPutRight = (before: Bullet, now: Bullet): boolean =>
         bareName(withoutWeight(named)) === bareName(withoutWeight(now)),
     );
 
-const wordsOf = (one: Bullet): string[] =>
-  withoutWeight(one)
-    .toLowerCase()
-    .match(/\p{L}+|\d+/gu) ?? [];
+/** Words are held to all bullets that the account knows. */
+const wordsOf = remembered(
+  (one: Bullet): string[] =>
+    withoutWeight(one)
+      .toLowerCase()
+      .match(/\p{L}+|\d+/gu) ?? [],
+);
 
 const MODEL = /^(?:\p{L}|\d|i{2,3}|iv)$/u;
 

@@ -14,6 +14,8 @@ test.each<[MeasuredLength, number, RoundBeside, string | null, string?]>([
   ['cbtoMm', 5.6, {}, 'shorter than any cartridge. Centimetres?', '56'],
   ['cbtoMm', 2.2, { coalMm: 71 }, 'shorter than any cartridge. Inches?', '55.88'],
   ['cbtoMm', 75, { coalMm: 71 }, 'no shorter than the whole round, whose COAL is 71 mm. Is it right?'],
+  ['cbtoMm', 42.6, CREEDMOOR, 'shorter than the case of a 6,5 Creedmoor, 48.77 mm. Is it right?'],
+  ['cbtoMm', 48, CREEDMOOR, null],
   ['coalMm', 2.8, WIN, 'shorter than any cartridge. Inches?', '71.12'],
   ['coalMm', 51, WIN, 'no longer than the case of a .308 Win. Is it right?'],
   ['coalMm', 5.6, { cbtoMm: 43 }, 'shorter than any cartridge. Centimetres?', '56'],

@@ -42,8 +42,9 @@ function misfit(name: MeasuredLength, mm: number, beside: RoundBeside): string |
     return mm > caseMm + BULLET_MM ? `longer than any ${cartridge}` : undefined;
   }
   if (mm >= whole) return `no shorter than the whole round, whose COAL is ${whole} mm`;
-  if (name === 'cbtoMm') return undefined;
-  if (mm > caseMm + GROWN_MM) return `longer than the case of a ${cartridge} may be, ${caseMm} mm`;
+  // A bullet is measured in front of its case, or hardly behind the mouth. What is shorter may be a charge of the next column.
+  if (name === 'caseLengthMm' && mm > caseMm + GROWN_MM)
+    return `longer than the case of a ${cartridge} may be, ${caseMm} mm`;
   return mm < caseMm - TRIMMED_MM ? `shorter than the case of a ${cartridge}, ${caseMm} mm` : undefined;
 }
 

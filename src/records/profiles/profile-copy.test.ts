@@ -411,6 +411,21 @@ describe('on the way out and in', () => {
     }
   });
 
+  test('what is written on its powder is held to the rifle that comes along, though a larger case takes more', () => {
+    const sender = senderDocuments();
+    const components = [{ id: 'c2', name: 'N 150', categoryCode: 'powder', notes: 'Match 43 gr' }] as never;
+    sender.update((now) => ({ ...now, components }));
+    const most = (cartridge: string, mostGrains: number) => ({
+      ...{ planId: cartridge, plan: 'Ladder', rifleId: cartridge, cartridge, mostGrains },
+      ...{ bullet: 'Match 140', bulletWeightGrains: 140, powder: 'N 150' },
+    });
+    const publishedCharges = [most('6.5 Creedmoor', 41.5), most('6.5 PRC', 50)];
+    const fileText = JSON.stringify(personalProfileExport(sender.latest()));
+    expect(personalProfileCopy(fileText, { publishedCharges }).summary).toContain(
+      'N 150: “43 gr” is written here, and 41.5 gr is the most that is published',
+    );
+  });
+
   test('a recipe that stands only in a load’s notes is held to its maximum at both ends, too', async () => {
     const { shown, phone: _, ...ports } = phone();
     const sender = senderDocuments();

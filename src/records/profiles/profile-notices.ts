@@ -5,7 +5,8 @@ import { ownNote } from '../app-notes';
 import { chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount } from '../charges/known-charge';
 import { notedText } from '../charges/noted-rounds';
-import { broughtByLoads, toldHere } from '../charges/published/published-charges';
+import { isPublishedFor } from '../charges/published/counting-maxima';
+import { broughtByLoads, type PublishedCharge, toldHere } from '../charges/published/published-charges';
 import { ANY_OTHER_RIFLE, publishedWhereFired } from '../charges/published/rifle-maxima';
 import { recordNotice } from '../record-words';
 import { normalizeLoads } from '../repair/load';
@@ -33,6 +34,10 @@ export function chargeNotices(
   ];
   const held = { ...carried, publishedCharges, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
+  // What is written on its powder is for this rifle: a larger case may take more of that.
+  const isForTheirs = (said: PublishedCharge) =>
+    carried.rifles.some(({ id, caliber }) => isPublishedFor(id, textOf(caliber))(said));
+  const ofTheirs = { ...held, publishedCharges: publishedCharges.filter(isForTheirs) };
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
     ...carried.components.map((item) => [item.name, 'component', item] as const),
@@ -48,7 +53,7 @@ export function chargeNotices(
       return notice && withNotesOf(load, notice);
     }),
     ...written.map(([name, kind, item]) => {
-      const notice = recordNotice(kind, item, held);
+      const notice = recordNotice(kind, item, ofTheirs) || recordNotice(kind, item, held);
       return notice && `${textOf(name)}: ${withNotesOf(item, notice)}`;
     }),
   ].filter(Boolean);

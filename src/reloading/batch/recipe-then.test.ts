@@ -3,7 +3,7 @@ import { loads } from '../../records/document-parts';
 import type { LoadProfile } from '../../records/record-types';
 import { normalizeLoads } from '../../records/repair/load';
 import { recipeThen } from './recipe-then';
-import { recipeOf } from './seen-recipe';
+import { otherRecipeNotice, recipeOf } from './seen-recipe';
 
 const MADE = { powder: 'Kestrel 40', powderChargeGrains: 43, bullet: 'Vela 150', bulletWeightGrains: 150 };
 
@@ -23,4 +23,10 @@ test.each<[what: string, first: Partial<LoadProfile>, asked: RegExp | undefined]
   const message = recipeThen(recipeOf(load!), load!, '2026-05-02')?.message;
   if (asked) expect(message).toMatch(asked);
   else expect(message).toBeUndefined();
+});
+
+test('a part that its load has only by now is called by what it is', () => {
+  const before = recipeOf(MADE);
+  const notice = otherRecipeNotice({ recipe: before, compared: before }, { ...before, primer: 'Vonk 45' });
+  expect(notice).toContain('the load had no primer; by now it is Vonk 45');
 });

@@ -2,7 +2,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { recipeAt, roundThen, withFormerRecipe } from '../../records/rounds/former-recipes';
 import { isSameContent } from '../../shared/same-content';
 import { daysOf } from '../../ui/form/typed-date';
-import { differences, recipeOf, type SeenRecipe } from './seen-recipe';
+import { isSameRecipe, recipeOf, type SeenRecipe, toldDifferences } from './seen-recipe';
 
 // Boxes are often written down late. Their load may have got another powder, bullet or charge since, and all that a form fills in is what it has
 // now: so their owner is asked once which of the two is in the rounds.
@@ -57,11 +57,15 @@ export function recipeThen(
   const filledIn = (Object.keys(MEMBERS) as FilledIn[]).filter(isOfLoad);
   const then = withParts(filledIn, former);
   const untold = Object.fromEntries(typed.map((part) => [part, part === 'powderChargeGrains' ? 0 : '']));
-  const [had, has] = differences({ ...then, ...untold }, { ...rounds, ...untold });
-  return had || has
-    ? {
-        message: `When these rounds were loaded, the load had ${had || 'nothing'}; by now it is ${has || 'nothing'}. Which of the two is in them?`,
+  const compared = [
+    { ...then, ...untold },
+    { ...rounds, ...untold },
+  ] as const;
+  const [had, has] = toldDifferences(...compared);
+  return isSameRecipe(...compared)
+    ? undefined
+    : {
+        message: `When these rounds were loaded, the load had ${had}; by now it is ${has}. Which of the two is in them?`,
         then,
-      }
-    : undefined;
+      };
 }

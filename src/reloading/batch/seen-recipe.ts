@@ -79,6 +79,16 @@ export function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string,
   return [told(one), told(other)];
 }
 
+const PARTS = ['powder', 'bullet', 'primer', 'brass'];
+
+/** The same for a sentence: "no primer" where only the other one names any. */
+export function toldDifferences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
+  const [one, other] = recipes.map(toldParts) as [string[], string[]];
+  const missing = PARTS.filter((_, i) => one[i] !== other[i]);
+  const [had, has] = differences(...recipes).map((told) => told || `no ${missing.join(' or ')}`);
+  return [had!, has!];
+}
+
 export const isSameRecipe = (...recipes: [SeenRecipe, SeenRecipe]): boolean =>
   differences(...recipes).join('') === '';
 
@@ -128,8 +138,6 @@ export function otherRecipeNotice(
   })) as [SeenRecipe, SeenRecipe, SeenRecipe];
   if (isSameRecipe(recipe, load) || isSameRecipe(compared, load)) return '';
   // A part of the rounds alone was never the load's.
-  const [former, latter] = differences(held.recorded ? compared : recipe, load).map(
-    (told) => told || 'nothing',
-  );
+  const [former, latter] = toldDifferences(held.recorded ? compared : recipe, load);
   return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;
 }

@@ -17,14 +17,18 @@ const OTHER = { id: 'load-2', name: 'Match 168', powder: 'RB-140', bulletWeightG
 test.each([
   ['Long range / 140 match', undefined],
   ['Long range, 140 gr', undefined],
+  ['Oryx 140', undefined],
   ['RB-140, 42 gr', 'RB-140'],
   ['R 140', 'RB-140'],
   ['Powder 140', 'RB-140'],
   ['140 match, RB 140', 'RB-140'],
-])('%j beside the table of a 140 gr bullet names the powder %s', (unresolvedText, powder) => {
-  const document = { ...createDefaultData(), loads: [LOAD, OTHER] };
-  const draft = { unresolvedText } as ReloadPhotoDraft;
-  expect(otherPowderOnSheet(document, draft, LOAD, LOAD)).toBe(powder);
+])('%j beside a table names the powder %s, whatever bullet the load has', (unresolvedText, powder) => {
+  for (const bulletWeightGrains of [140, 156]) {
+    const load = { ...LOAD, bulletWeightGrains };
+    const document = { ...createDefaultData(), loads: [load, OTHER] };
+    const draft = { unresolvedText } as ReloadPhotoDraft;
+    expect(otherPowderOnSheet(document, draft, load, load)).toBe(powder);
+  }
 });
 
 test('a sheet may call the powder by a name that it had before', () => {

@@ -1,8 +1,12 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherPartNamesOf } from '../../records/charges/known-charge';
+import { isSold } from '../../records/charges/names/made-powders';
 import { isOnePowder } from '../../records/charges/names/one-by-answer';
 import { otherPowderIn } from '../../records/charges/names/powders-in-words';
+import { wordsIn } from '../../records/charges/names/words-of-name';
+import { isPowderHead } from '../../records/charges/numbers/charge-names';
+import { mayBothWeigh } from '../../records/parts/bullet-names';
 import type { LoadProfile } from '../../records/record-types';
 import { loadsNamedInstead } from '../../records/rounds/whose-rounds';
 import { bareName } from '../../shared/words';
@@ -49,7 +53,7 @@ export function otherPowderOnSheet(
     ...otherPartNamesOf({ ...load, ...recipe, partNames }, 'powder', publishedCharges),
     ...powders.filter((powder) => isOnePowder(powder, called, document)),
   ];
-  const words = withoutWeight(withoutTitle(unresolvedText, load.name), load.bulletWeightGrains);
+  const words = withoutWeights(withoutTitle(unresolvedText, load.name), load.bulletWeightGrains, powders);
   const other = otherPowderIn(words, own, powders);
   return other && (other.meant.length === 1 ? other.meant[0] : other.shown);
 }
@@ -60,11 +64,22 @@ function withoutTitle(words: string, name: string): string {
   return at < 0 ? words : `${words.slice(0, at)};${words.slice(at + name.length)}`;
 }
 
-/** "140 match" tells of a 140 gr bullet. The number of a powder, "N 140", has its name before it. */
-const BARE_NUMBER = /(?<![\d.,]|\p{L}[\s.-]*)\d{2,3}(?![\d.,]*\d)/gu;
+const BARE_NUMBER = /(?:(\p{L}+)[\s.:-]*)?(?<![\d.,])(\d{2,3})(?![\d.,]*\d)/gu;
 
-const withoutWeight = (words: string, grains: number): string =>
-  words.replace(BARE_NUMBER, (number) => (Number(number) === grains ? ';' : number));
+/** "N 140", "VV 140", "Krut: 140" */
+const isBehindPowder = (name: string, number: string, powders: readonly string[]): boolean =>
+  name !== '' &&
+  (isPowderHead(name) ||
+    isSold(`${name} ${number}`) ||
+    powders.some((powder) => wordsIn(powder).some((word) => word.startsWith(name.toLowerCase()))));
+
+/** "140 match" and "Oryx 140" tell of a bullet, whatever this load has: a rifle fires several. Only behind its name, such a number is a powder's. */
+const withoutWeights = (words: string, grains: number, powders: readonly string[]): string =>
+  words.replace(BARE_NUMBER, (shown, name = '', number) =>
+    (!grains || mayBothWeigh(Number(number), grains)) && !isBehindPowder(name, number, powders)
+      ? `${name};`
+      : shown,
+  );
 
 /** Shorter names stand in other words by chance. */
 const SHORTEST_NAME = 3;

@@ -5,8 +5,8 @@ import { solutionTabStyles as styles } from './styles';
 
 export interface CautionLineProps {
   text: string;
-  /** Tells more of it, and what can be done. */
-  onPress: () => void;
+  /** Tells more of it, and what can be done; missing where that is done already. */
+  onPress?: () => void;
   /** What a press does. */
   action?: string;
   /** For a dark card. */
@@ -26,9 +26,17 @@ export const CautionLine = ({
   isQuiet = false,
   style = onStrong ? cardStyles.warning : styles.cardNotice,
 }: CautionLineProps) => {
+  const look = isQuiet ? styles.quietCaution : style;
+  if (!onPress) {
+    return (
+      <Text aria-live="polite" style={look}>
+        {text}
+      </Text>
+    );
+  }
   return (
     <Pressable accessibilityRole="button" onPress={onPress}>
-      <Text aria-live="polite" style={isQuiet ? styles.quietCaution : style}>
+      <Text aria-live="polite" style={look}>
         {text} <Text style={styles.cautionAction}>{`${action}\u00a0›`}</Text>
       </Text>
     </Pressable>

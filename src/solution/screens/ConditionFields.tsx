@@ -1,5 +1,6 @@
 import { type Ref, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { CLOCK_FACE, conditionField, readClockHour } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
@@ -12,9 +13,14 @@ import type { Doubt } from '../../ui/form/fields';
 import { SidedNumberField } from '../../ui/form/SidedNumberField';
 import { readPlainNumber, readTypedCount, type readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
+import { Pressable } from '../../ui/Pressable';
 import { pageStyles } from '../../ui/styles/page';
+import { strong } from '../../ui/styles/type';
+import { outdoorColors as colors } from '../../ui/theme';
+import { altitudeField } from '../altitude-typed';
 import { conditionDoubt, type KnownConditions } from '../condition-doubts';
 import { otherMeasure } from '../other-measure';
+import { createSolution } from '../solution';
 import { isNeeded, type UnreadableConditions } from '../unreadable-conditions';
 
 export const RANGE_CONDITIONS: readonly Condition[] = [
@@ -65,18 +71,17 @@ interface ConditionFieldsProps extends ConditionsProps {
 export function ConditionFields({ conditions, wanted, field, ...props }: ConditionFieldsProps) {
   return (
     <View style={pageStyles.twoCol}>
-      {conditions.map((condition) => (
-        <View
-          key={condition}
-          style={conditionField(condition, props.settings).sides ? styles.whole : pageStyles.col}
-        >
-          <ConditionField
-            condition={condition}
-            control={condition === wanted ? field : undefined}
-            {...props}
-          />
-        </View>
-      ))}
+      {conditions.map((condition) => {
+        const Entry = condition === 'pressureHpa' ? PressureField : ConditionField;
+        return (
+          <View
+            key={condition}
+            style={conditionField(condition, props.settings).sides ? styles.whole : pageStyles.col}
+          >
+            <Entry condition={condition} control={condition === wanted ? field : undefined} {...props} />
+          </View>
+        );
+      })}
     </View>
   );
 }
@@ -93,6 +98,29 @@ function useSidePressed(condition: Condition) {
   return { isSidePressed, onSidePressed };
 }
 
+interface ConditionFieldProps extends ConditionsProps {
+  condition: Condition;
+  control?: Ref<Focusable>;
+  /** Tells the pressure by how high the range lies. */
+  isByAltitude?: boolean;
+}
+
+/** Weather pages tell the pressure for sea level: whoever has no other one knows how high they are. */
+function PressureField(props: ConditionFieldProps) {
+  const { conditionsCard, enterPressure } = useSubject(createSolution);
+  const isByAltitude = useStore(conditionsCard, (card) => card.isByAltitude);
+  return (
+    <>
+      <ConditionField {...props} isByAltitude={isByAltitude} key={`${isByAltitude}`} />
+      <Pressable accessibilityRole="button" onPress={() => enterPressure(!isByAltitude)}>
+        <Text style={styles.otherWay}>
+          {`${isByAltitude ? 'ENTER THE PRESSURE' : 'ENTER THE ALTITUDE'}\u00a0›`}
+        </Text>
+      </Pressable>
+    </>
+  );
+}
+
 function ConditionField({
   condition,
   control,
@@ -103,9 +131,10 @@ function ConditionField({
   onEdit,
   onCalculate,
   unreadable,
-}: ConditionsProps & { condition: Condition; control?: Ref<Focusable> }) {
+  isByAltitude = false,
+}: ConditionFieldProps) {
   const value = numberOrNull(environment[condition]);
-  const field = conditionField(condition, settings);
+  const field = { ...conditionField(condition, settings), ...(isByAltitude && altitudeField(settings)) };
   const { label, suffix, sides, display, store } = field;
 
   const pressed = useSidePressed(condition);
@@ -124,11 +153,13 @@ function ConditionField({
 
   function fault(value: number): Doubt | undefined {
     const { min, max } = CONDITION_LIMITS[condition];
-    const range = sides ? `at most ${display(max)}` : `from ${display(min)} to ${display(max)}`;
+    // The air weighs most where it is lowest.
+    const [from, to] = [display(min), display(max)].sort((one, other) => one - other);
+    const range = sides ? `at most ${to}` : `from ${from} to ${to}`;
     const face = condition === 'windFromClock' ? ` ${CLOCK_FACE}` : '';
     const limits = `${label} must be ${range} ${suffix}.${face}`;
     const known = { environment, provenance, lastSolution };
-    const doubt = conditionDoubt(condition, value, settings, known);
+    const doubt = isByAltitude ? undefined : conditionDoubt(condition, value, settings, known);
     return doubt ?? (isRefused(condition, value) ? { message: limits } : undefined);
   }
 
@@ -137,7 +168,7 @@ function ConditionField({
     doubt: fault,
     onChangeValue: enter,
     onSubmit: onCalculate,
-    otherMeasure: (typed: string) => otherMeasure(condition, typed, settings),
+    otherMeasure: (typed: string) => (isByAltitude ? undefined : otherMeasure(condition, typed, settings)),
     missing: isNeeded(condition, environment) ? `${label} is empty.` : undefined,
     placeholder: isZeroIfEmpty ? '0' : undefined,
     ref: control,
@@ -147,8 +178,12 @@ function ConditionField({
   return sides ? (
     <SidedNumberField {...entry} {...pressed} sides={sides} />
   ) : (
-    <NumberField {...entry} read={readerOf(condition, settings)} />
+    <NumberField {...entry} read={isByAltitude ? readTypedCount : readerOf(condition, settings)} />
   );
 }
 
-const styles = StyleSheet.create({ whole: { flexBasis: '100%' } });
+const styles = StyleSheet.create({
+  whole: { flexBasis: '100%' },
+  /** High enough for a finger. */
+  otherWay: { ...strong(13, 0, '700'), color: colors.action, paddingVertical: 13 },
+});

@@ -8,9 +8,10 @@ import { CautionLine } from './CautionLine';
 /** Names what can hardly be so, and counts in these clicks because somebody has kept it. */
 export function KeptDoubts({ solution }: { solution: BallisticSolution }) {
   const { open } = useSubject(createFormRequests);
+  const rifles = useDocument((document) => document.rifles);
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
-  return keptDoubts(loads, solution).map(({ text, form }) => (
+  return keptDoubts({ rifles, loads }, solution).map(({ text, form }) => (
     <CautionLine key={text} onPress={() => open(form)} onStrong text={withChosenUnits(text, settings)} />
   ));
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { hourSaid, shotAngleText } from '../../ballistics/condition-fields';
 import type { Condition } from '../../ballistics/firing-solution-inputs';
+import { numberOr } from '../../shared/stored-values';
 import { distanceText, temperatureText, windText } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
@@ -82,7 +83,10 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
 /** What matters at long range. */
 export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps & { place: ShotAnglePlace }) {
   const [example] = coriolisNotices(conditions);
-  const { environment, unreadable, onEdit, onCalculate } = conditions;
+  const { environment, lastSolution, unreadable, onEdit, onCalculate } = conditions;
+  // Whoever comes here by themselves is as far from the other button.
+  const isOther =
+    !!lastSolution && numberOr(lastSolution.inputs?.environment.shotAngleDeg, 0) !== environment.shotAngleDeg;
   const calculateSo = () => {
     // Whoever came here for the angle and leaves it so has said that it is this target's.
     if (unreadable.textIn('shotAngleDeg') === null) onEdit({ shotAngleDeg: environment.shotAngleDeg });
@@ -102,7 +106,7 @@ export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps 
         {...conditions}
         onCalculate={place.isVisited ? calculateSo : onCalculate}
       />
-      {place.isVisited && <Button label="CALCULATE WITH THIS ANGLE" onPress={calculateSo} />}
+      {(place.isVisited || isOther) && <Button label="CALCULATE WITH THIS ANGLE" onPress={calculateSo} />}
       <ToggleLine
         label="Coriolis"
         note={example ? `${example.text} ${example.advice}` : 'Uses latitude, azimuth and time of flight.'}

@@ -26,7 +26,13 @@ import {
 } from '../../calibration/shots/learned/velocity-doubt';
 import { windBeside } from '../../calibration/shots/learned/wind-then';
 import { disputedResultText } from '../../calibration/shots/result-cards';
-import { againstText, learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
+import {
+  againstText,
+  farOffText,
+  learnedText,
+  missText,
+  wasCentred,
+} from '../../calibration/shots/result-texts';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
@@ -52,7 +58,11 @@ function whyText(
   { distanceM }: BallisticSolution,
   contradicted: ContradictedResult | null,
 ): string {
-  const [miss, ...others] = misses as [RepeatedMiss, ...RepeatedMiss[]];
+  // What a group asks for by itself stands with the clicks, beside those to dial.
+  const toldOnce = misses.filter(
+    ({ turret }, index) => misses.findIndex((each) => each.turret === turret) === index,
+  );
+  const [miss, ...others] = toldOnce as [RepeatedMiss, ...RepeatedMiss[]];
   const wind = isNearlyAt(miss.shot.target.distanceM, distanceM) ? windBeside(misses) : '';
   const isOfBoth = wind !== '' || misses.some(({ turret }) => turret === 'wind');
   if (miss.isUntold) return learnedText(miss, ...others);
@@ -63,7 +73,7 @@ function whyText(
       `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
-    contradicted?.shot.id === miss.shot.id && againstText(contradicted.other),
+    contradicted?.shot.id === miss.shot.id ? againstText(contradicted.other) : farOffText(misses),
   ]
     .filter(Boolean)
     .join(' ');
@@ -71,7 +81,7 @@ function whyText(
 
 /** Where the value is that may have made a load miss. */
 function formOfDoubt(
-  { otherClick, gap }: VelocityDoubt,
+  { otherClick, gap, hitsFps }: VelocityDoubt,
   { rifleId, loadId }: BallisticSolution,
 ): FormRequest {
   if (otherClick) return { kind: 'rifle', id: rifleId, doubtful: otherClick.field };
@@ -79,7 +89,9 @@ function formOfDoubt(
   return {
     kind: 'load',
     id: loadId,
-    ...(isMeasured ? { entries: entriesOfMeasured(gap) } : { doubtful: 'velocity' }),
+    ...(isMeasured
+      ? { entries: entriesOfMeasured(gap) }
+      : { doubtful: 'velocity', ...(hitsFps && { entries: { velocity: String(Math.round(hitsFps)) } }) }),
   };
 }
 
@@ -113,10 +125,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const alike = missEverywhereText(misses, solution);
-  const wayToZero = (zeroDistanceM: number) => ({
-    action: `SET ${distanceText(zeroDistanceM, settings)}`,
-    onPress: () => void shootAt(zeroDistanceM),
-  });
+  const wayToZero = (zeroDistanceM: number) =>
+    isNearlyAt(solution.distanceM, zeroDistanceM)
+      ? {}
+      : {
+          action: `SET ${distanceText(zeroDistanceM, settings)}`,
+          onPress: () => void shootAt(zeroDistanceM),
+        };
   const asked = useDocument((document) => {
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     return rifle ? scopeQuestion(document, rifle) : null;

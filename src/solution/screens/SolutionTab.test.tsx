@@ -454,6 +454,33 @@ test.each(['2400', '2400 m'])(
   },
 );
 
+test.each([
+  ['m', '2200'],
+  ['yd', '7218'],
+] as const)(
+  'whoever has only the pressure of a weather page is led to the altitude, and shoots with the air there (%s)',
+  async (distanceUnit, altitude) => {
+    const settings = { ...createDefaultData().settings, distanceUnit };
+    const { core, shown } = openTab({ ...PAIR, settings });
+    await press(/Range conditions/);
+    for (const pressure of ['800', '1021']) {
+      type('Pressure', pressure);
+      await press('CALCULATE + ANNOUNCE');
+    }
+    expect(shown).toMatchObject([{ message: expect.stringMatching(/may be the value for sea level/) }]);
+    await act(async () =>
+      shown[0]?.buttons?.find(({ label }) => label === 'ENTER THE ALTITUDE')?.onPress?.(),
+    );
+    expect(document.activeElement).toBe(screen.getByLabelText('Altitude'));
+    type('Altitude', altitude);
+    await press('CALCULATE + ANNOUNCE');
+    expect(core.documents.latest().lastSolution?.inputs.environment.pressureHpa).toBeCloseTo(775.4, 0);
+    expect(shown).toHaveLength(1);
+    await press(/^ENTER THE PRESSURE/);
+    expect(screen.getByLabelText('Pressure')).toHaveProperty('value', '775.4');
+  },
+);
+
 test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
   const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
   const { core, shown } = openTab({ ...PAIR, loads });
@@ -1173,7 +1200,10 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   expect(typeByKeys('-40')).toBe(-40);
   expect(screen.getByLabelText<HTMLInputElement>('Shot angle').value).toBe('-40');
   await press('CALCULATE + ANNOUNCE');
+  expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
   expect(typeByKeys('25')).toBe(25);
+  await press('CALCULATE WITH THIS ANGLE');
+  expect(core.documents.latest().lastSolution?.inputs.environment.shotAngleDeg).toBe(25);
 
   typeByKeys('15 below');
   screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
@@ -1401,12 +1431,17 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   await press(/^The zero or the velocity may be off: shoot at 100 m first\. SET 100.m/);
   expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
+  // What is set already is no way on.
+  screen.getByText(/^The zero or the velocity may be off: shoot at 100 m first\.$/);
 
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
   await act(async () => core.subject(createSolution).shootAt(600));
+  const [, fitting] = /Your hits fit about (\d+).fps/.exec(button(/^Is 2700.fps right\?/).textContent ?? '')!;
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
+  const { request } = core.subject(createFormRequests).getState();
+  expect(request).toMatchObject({ doubtful: 'velocity', entries: { velocity: fitting } });
 });
 
 test('whoever has just missed at the zero is asked once whether the scope was turned, before clicks for elsewhere go by that', async () => {

@@ -57,11 +57,16 @@ const CLICKS_ANYWHERE = [
   trackingOf(100),
 ];
 
+/** A rifle that is zeroed elsewhere hits beside the aim, and at some distances beside the paper. */
+const DIAL_FIRST = 'First dial the clicks that TallowVane calculated for your distance';
+
 /** Always one aim: the turret takes the group around the box. */
 const boxSteps = (distanceM?: number): string[] => [
-  'Always aim at 1. Shoot, dial on to the next number, and shoot again:',
+  `${DIAL_FIRST}. Always aim at 1.`,
+  'Shoot, dial on from there to the next number, and shoot again:',
   '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
   ...(distanceM ? clicksAt(distanceM) : CLICKS_ANYWHERE),
+  'For a scope that tracks 97 %, enter a click of 0.097 in place of 0.1 in the rifle, under MANUAL SCOPE.',
 ];
 
 function scopeTracking(content: Content, distanceM?: number): string {
@@ -92,7 +97,7 @@ function scopeTracking(content: Content, distanceM?: number): string {
 const ENOUGH_BELOW_MM = 90;
 
 const trajectorySteps = (belowMm: number): string[] => [
-  'First dial the clicks that TallowVane calculated for your distance, then hold on the point of aim.',
+  `${DIAL_FIRST}, then hold on the point of aim.`,
   ...(belowMm < ENOUGH_BELOW_MM
     ? [
         'The scale shows how far above it the shots hit. There is little paper below it:',

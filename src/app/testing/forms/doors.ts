@@ -121,7 +121,8 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         );
         if (!work || !(await follow(goOn(work)))) return null;
         person.takeUp(work);
-        return { owner: work.owner, isNew: true };
+        // A load whose rifle was deleted waits until somebody chooses another one for it.
+        return phone.reads(/^First choose above for which rifle/) ? null : { owner: work.owner, isNew: true };
       },
     },
     {

@@ -22,6 +22,7 @@ import { windBeside } from '../learned/wind-then';
 import {
   againstText,
   askedByFewText,
+  farOffText,
   learnedText,
   levelWindText,
   missText,
@@ -127,12 +128,14 @@ export function nextClicksText(document: LocalData, shotId: string): string {
       ? [
           toDial.length > 0 && `Next at ${where}: ${toDial.map(neededText).join(' / ')}.`,
           alone,
-          askedByFew(misses, where, against !== ''),
+          askedByFew(alone ? misses.filter(isSideways) : misses, where, against !== ''),
         ]
       : [`The SOLUTION tab tells what this asks for beside your next clicks for ${where}.`, alone];
   const ofWind = windBeside(misses) || (quiet && isThis(quiet) && quiet.isWindWrong && quiet.why);
-  return [...told, against, ofWind].filter(Boolean).join(' ');
+  return [...told, against || farOffText(misses), ofWind].filter(Boolean).join(' ');
 }
+
+const isSideways = ({ turret }: RepeatedMiss): boolean => turret === 'wind';
 
 /** What isn’t to be dialled yet; empty where all of it is. */
 function askedByFew(misses: readonly RepeatedMiss[], where: string, isContradicted: boolean): string {

@@ -28,6 +28,18 @@ test('what a gram scale showed of them is no charge in grains', () => {
   expect(asked?.message).toMatch(/Grams\?$/);
 });
 
+test.each([
+  ['Harrier 9, 44.2 gr', '43 gr is the most'],
+  ['Kestrel 7 46.2', '45.5 gr is the most'],
+  ['Harrier 9, 42.8 gr', ''],
+  ['Red box 55', ''],
+])('what other rounds are called may be their charge: “%s”', (otherRounds, told) => {
+  const [name] = OTHER_ROUNDS.lines;
+  const asked = name.doubt!(otherRounds, { about: { load, title: '' }, maxima })?.message;
+  expect(asked ?? '').toContain(told);
+  expect(asked === undefined).toBe(told === '');
+});
+
 test('notes on a shot stand beside what its rounds count as, unless they were others of which nobody has said it', () => {
   const counted = (typed = {}) =>
     NOTES.counted({ ...OF_ITS_LOAD, ...typed, about: { load, title: '' }, maxima })?.message;

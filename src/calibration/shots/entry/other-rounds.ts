@@ -10,7 +10,12 @@ import {
   type Recipe,
 } from '../../../records/charges/known-charge';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
-import type { SeenWords } from '../../../records/charges/written-charges';
+import {
+  type SeenWords,
+  type Subject,
+  writtenDoubt,
+  writtenNotice,
+} from '../../../records/charges/written-charges';
 import type { LoadProfile } from '../../../records/record-types';
 import { formerRoundText, isOtherRound, roundThen } from '../../../records/rounds/former-recipes';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -90,8 +95,16 @@ function counted(seen: Seen): Counted | undefined {
     : undefined;
 }
 
+/** Their box is often called after their charge. That is held to what is published for the rounds that its name tells of. */
+const onBox = ({ rifleId, cartridge }: Recipe): Subject => ({
+  title: '',
+  rifle: { id: rifleId, caliber: textOf(cartridge) },
+});
+
 const NAME = {
   ...textField('otherRounds', 'What they are called', { placeholder: 'as on their box' }),
+  doubt: (name: string, { about, maxima }: Seen): Doubt | undefined =>
+    about?.load && writtenDoubt(name, onBox(about.load), maxima),
   counted,
 };
 
@@ -164,8 +177,10 @@ export function formerRoundsNote(
 
 /** Whoever has such a box may have more of it. */
 export function otherRoundsWarning({ shot, observation }: ShotResult, maxima: Maxima): string {
+  const { load: then } = shot.snapshot;
   // Of rounds that only have a name, what the load holds tells nothing.
-  if (!heldRoundText(observation)) return '';
-  const load = asHeld(shot.snapshot.load, observation);
+  if (!heldRoundText(observation))
+    return writtenNotice([textOf(observation.otherRounds)], onBox(then), maxima);
+  const load = asHeld(then, observation);
   return maximumNotice(load.powderChargeGrains, knownInAccount(load, maxima));
 }

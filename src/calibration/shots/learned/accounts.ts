@@ -72,6 +72,8 @@ const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.7 ** 2;
 /** A group was entered wrongly. */
 const IS_STRAY = 3.9 ** 2;
+/** The scope is zeroed with the load that was shot first, though there were others to zero it with. */
+const IS_OF_SHOT_FIRST = 1;
 /** What is odder by no more than this may as well be true. */
 export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
@@ -120,7 +122,7 @@ function learned(account: Account, seen: SeenMiss): Account {
   };
 }
 
-const odderBy =
+export const odderBy =
   (oddness: number) =>
   (account: Account): Account => ({ ...account, oddness: account.oddness + oddness });
 
@@ -243,7 +245,7 @@ function zerosOf(
   ];
   return enteredOddness === undefined
     ? unseen
-    : [{ ...sure, oddness: enteredOddness, former: UNKNOWN_BEFORE }, ...unseen];
+    : [{ ...sure, oddness: enteredOddness + IS_OF_SHOT_FIRST, former: UNKNOWN_BEFORE }, ...unseen];
 }
 
 /** How results of a former zero may have come about, beside those since. */
@@ -300,4 +302,12 @@ export function accountsOf(
     explained(now.groups, first, groupCount),
   );
   return leastOdd(accounts) as [Account, ...Account[]];
+}
+
+/** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
+export function meanOf(accounts: readonly Account[], of: (account: Account) => number): number {
+  const leastOdd = Math.min(...accounts.map(({ oddness }) => oddness));
+  const weights = accounts.map(({ oddness }) => Math.exp((leastOdd - oddness) / 2));
+  const whole = weights.reduce((sum, weight) => sum + weight, 0);
+  return accounts.reduce((sum, account, index) => sum + weights[index]! * of(account), 0) / whole;
 }

@@ -154,6 +154,12 @@ test('what a load misses at a new zero is no part of what it missed from the for
 
 test.each([
   [600, {}, 2, 'Next at 600 m: 71 UP.'],
+  [
+    400,
+    {},
+    6,
+    '3 shots ask for 56 UP at 400 m. Correct it if it was mistyped, or shoot another group there.',
+  ],
   [100, {}, 2, 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
@@ -185,7 +191,7 @@ test('the clicks that a result asked for in its own air are none for a later day
   );
 });
 
-test.each([1.5, 3])(
+test.each([1.5, 2.5])(
   'what a group %d MOA low asks for stays the one to dial after a shot or two that go there, too',
   (lowMoa) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
@@ -352,7 +358,11 @@ test.each<
 test.each([
   // Spin drift takes one of the five that the wind alone asks for.
   [4, '-6', 'That asks for no other clicks: so little may be chance.'],
-  [0, '-14', 'That agrees with the calculated clicks, 4\u00a0RIGHT: what is left may be chance.'],
+  [
+    0,
+    '-14',
+    'That agrees with the clicks calculated for that shot, 4\u00a0RIGHT: what is left may be chance.',
+  ],
 ])(
   'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
   (dial, cm, why) => {

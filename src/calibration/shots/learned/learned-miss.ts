@@ -117,9 +117,13 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const fewAgainst = ownHere
     .slice(0, 1)
     .find((result) => isNoGroup(result) && againstOthers(document, ownZero.asStored(result)));
-  const against = ((contradictedHere || twoApart) && lastGroup) || fewAgainst;
+  // Far off and alone, a group changes the clicks only partly.
+  const isPartlyHeard = heard.some(({ isPartly, shot }) => isPartly && shot.id === lastGroup?.shot.id);
+  const against = ((contradictedHere || twoApart || isPartlyHeard) && lastGroup) || fewAgainst;
   const unheard = against && unheardMiss(ownZero.ledger, against, solution, missingRad.elevation, toDial);
-  const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
+  // What a group asks for where it was shot is told once.
+  const isOther = ({ shot, isUnconfirmed }: RepeatedMiss) => !isUnconfirmed || shot.id !== unheard?.shot.id;
+  const learned = unheard ? [...heard.filter(isOther), ownZero.asStored(unheard)] : heard;
   const told = {
     learned,
     contradicted,

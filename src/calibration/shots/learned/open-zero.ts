@@ -13,6 +13,7 @@ import { zeroedAt } from '../zero/last-zeroed';
 import { type ZeroOfLoad, zeroOfLoad } from '../zero/zero-of-load';
 import { missedBesideWindRad } from './read-sideways';
 import { isNoGroup, resultsFor } from './told-miss';
+import { isOfWarmerPowder } from './unsolved-air';
 
 /**
  * Why a shot at the zero comes first after a miss farther away: it is told beside all clicks that the load isn’t confirmed there, it was
@@ -51,7 +52,8 @@ export function openZeroOf(
   // No velocity moves a group sideways.
   if (missedBesideWindRad(missed) !== 0) return 'moved';
   // Of a load that never flew so far as calculated, a velocity is the likelier reason on the day of a hit, or where the miss is small.
-  const isFlightOpen = isVelocityOpen && !hits.some((hit) => isAsFar(hit, shot.target));
+  const isFlightOpen =
+    isVelocityOpen && !hits.some((hit) => isAsFar(hit, shot.target) && !isOfPowder(hit, missed));
   const isOfVelocity = isOfFlight || dayText(seenAt) === dayText(missedAt);
   if (isFlightOpen && isOfVelocity) return null;
   const zeroed = zeroedAt(document, calculation);
@@ -85,6 +87,15 @@ function hitBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEv
 
 const isAsFar = ({ shot: { target } }: ShotResult, { distanceM }: UsedSolutionShotEvent['target']): boolean =>
   target.distanceM > distanceM || isNearlyAt(target.distanceM, distanceM);
+
+/** Whether powder that had another warmth explains why a load misses that had hit: that hit then tells nothing of the scope of now. */
+function isOfPowder({ shot: hit }: ShotResult, { shot, observation }: ShotResult): boolean {
+  const snapshots = [hit.snapshot, shot.snapshot];
+  if (snapshots.some(({ unmeasured }) => unmeasured?.examples.includes('temperatureC'))) return false;
+  const [then = 0, now = 0] = snapshots.map(({ environment }) => environment.temperatureC);
+  const missedRad = missedInAnyWind(shot, observation.observedCorrection!.elevation.radians);
+  return isOfWarmerPowder(shot.snapshot.calculation, now - then, missedRad);
+}
 
 /** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */
 function heightSeenAt(zero: ZeroOfLoad | null): string {

@@ -42,6 +42,21 @@ test('a shot is held against the clicks that it was asked for, with its load’s
   expect(whyNow({ temperatureC: 7 })).toMatch(/^Today’s crosswind sends bullets higher/);
 });
 
+test('clicks that a miss at the zero would have made right are not called the calculated ones', () => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+  const record = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+  });
+  shooter.enterResult(shooter.fire(100), { shotCount: '5' }, 2);
+  const { zeroings } = withMissStanding(record(), shooter.calculate(100).solution);
+  shooter.enterResult(shooter.fire(500), { shotCount: '5' }, 2);
+  const { solution } = shooter.calculate(500);
+  expect(quietMiss({ ...record(), zeroings }, solution)?.why).toMatch(
+    new RegExp(`calculated for that shot and the miss at the zero.* ${solution.elevationClicks + 8}\\sUP`),
+  );
+});
+
 test.each([
   ['hit high', 0, '+24'],
   ['hit with fewer clicks than calculated', 4, '0'],

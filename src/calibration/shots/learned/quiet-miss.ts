@@ -165,9 +165,12 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
   const isExact = beside.every(
     (turret) => roundedClicks(observation.observedCorrection![turret].clicks) === askedClicks(turret),
   );
+  // Those of now may be others.
+  const withMiss = beside.some((turret) => missingRad[turret] !== 0) ? ' and the miss at the zero' : '';
+  const calculated = `the clicks calculated for that shot${withMiss}`;
   return isExact
-    ? `So the calculated clicks were those to dial: ${asked.join(' / ')}.`
-    : `That agrees with the calculated clicks, ${asked.join(' / ')}: what is left may be chance.`;
+    ? `So ${calculated} were those to dial: ${asked.join(' / ')}.`
+    : `That agrees with ${calculated}, ${asked.join(' / ')}: what is left may be chance.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';

@@ -1,4 +1,4 @@
-import { type Account, accountsOf, HARDLY_ODDER, type OpenFlight, type SeenZero } from './accounts';
+import { type Account, accountsOf, HARDLY_ODDER, meanOf, type OpenFlight, type SeenZero } from './accounts';
 import {
   type Belief,
   expected,
@@ -8,6 +8,7 @@ import {
   withFormerZero,
   withShownPowder,
 } from './causes-of-miss';
+import { ifOneIsWrong } from './one-wrong-group';
 import { leastOf } from './told-miss';
 
 /** Of less, nobody knows yet what warmer or colder powder changes. */
@@ -48,14 +49,6 @@ function knownBy(belief: Belief, place: Place, isOfFormerZero = false): Known {
   return { missedRad, openRad: Math.sqrt(variance) };
 }
 
-/** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
-function meanOf(accounts: readonly Account[], of: (account: Account) => number): number {
-  const leastOdd = Math.min(...accounts.map(({ oddness }) => oddness));
-  const weights = accounts.map(({ oddness }) => Math.exp((leastOdd - oddness) / 2));
-  const whole = weights.reduce((sum, weight) => sum + weight, 0);
-  return accounts.reduce((sum, account, index) => sum + weights[index]! * of(account), 0) / whole;
-}
-
 /**
  * What to expect there, whatever the cause was. The least that any cause asks for would get less and less, the farther away the next shot
  * goes, though none makes a load miss by less there.
@@ -90,6 +83,8 @@ export interface Reckoned {
   oddness: number;
   /** What the next clicks lack, by each of the likeliest ways in which the results may have come about. */
   likelyRads: readonly number[];
+  /** The same if no group was entered wrongly. */
+  askedRads: readonly number[];
   /** What the next group is expected to miss by there, whether or not that asks for other clicks. It may agree with a last one that was passed over. */
   expected: readonly Known[];
   /** What the load misses where each group was shot, by all of them together. */
@@ -153,6 +148,7 @@ export function reckonedMiss(
     (zero): SeenZero => ({ ...zero, groups: zero.groups.map(beside) }),
   ) as [SeenZero, ...SeenZero[]];
   const accounts = accountsOf([now, ...formerZeros], openFlight);
+  const allAccounts = [...accounts, ...ifOneIsWrong([now, ...formerZeros], openFlight)];
   const likely = likeliest(accounts, now.groups);
   const isLastHeard = ({ tells }: Account) => tells[0] !== null;
   const otherwise = isLastHeard(likely[0]) ? undefined : accounts.find(isLastHeard);
@@ -160,15 +156,18 @@ export function reckonedMiss(
     ? accounts.find(({ isOfWrongVelocity }) => isOfWrongVelocity)
     : undefined;
   const { belief, tells } = likely[0];
-  const likelyRads = likely.map(({ hadOtherClicks }) =>
-    likelyMissRad(
-      accounts.filter((account) => account.hadOtherClicks === hadOtherClicks),
-      asFarAsKnown(
-        there,
-        [now, ...formerZeros].flatMap(({ groups }) => groups),
-      ),
-    ),
+  const asFar = asFarAsKnown(
+    there,
+    [now, ...formerZeros].flatMap(({ groups }) => groups),
   );
+  const likelyRadsBy = (ways: readonly Account[]) =>
+    likely.map(({ hadOtherClicks }) =>
+      likelyMissRad(
+        ways.filter((account) => account.hadOtherClicks === hadOtherClicks),
+        asFar,
+      ),
+    );
+  const askedRads = likelyRadsBy(accounts);
   /** Of a group from a former zero, only what its flight missed by goes on. */
   const missedAt = (place: Place, isOfNow: boolean, by = belief): Known =>
     isOfNow ? knownBy(by, place) : knownBy(withFormerZero(by, 0), place, true);
@@ -192,10 +191,11 @@ export function reckonedMiss(
       if (!tells[index] || (!isOfNow && index < now.groups.length)) return NOTHING_SHOWN;
       return shownMiss(missedThen(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
     });
-  const held = Math.max(0, ...shown.map((miss) => (miss.rad * likelyRads[0]! > 0 ? miss.held : 0)));
+  const held = Math.max(0, ...shown.map((miss) => (miss.rad * askedRads[0]! > 0 ? miss.held : 0)));
   return {
     oddness: likely[0].oddness,
-    likelyRads: likelyRads.map((rad) => held * rad),
+    likelyRads: likelyRadsBy(allAccounts).map((rad) => held * rad),
+    askedRads: askedRads.map((rad) => held * rad),
     expected: [...likely, otherwise, ofOtherVelocity].flatMap((account) =>
       account ? knownBy(account.belief, there) : [],
     ),

@@ -97,10 +97,17 @@ export function reckonedWays(
 }
 
 /** What is hardly believed any more differs the less: from one air to the next, no way to read results comes or goes at once. */
-function between(one: Reckoned, other: Reckoned, share: number): Pick<Reckoned, 'likelyRads' | 'shown'> {
+function between(
+  one: Reckoned,
+  other: Reckoned,
+  share: number,
+): Pick<Reckoned, 'likelyRads' | 'askedRads' | 'shown'> {
   const mixed = (oneRad: number, otherRad: number) => oneRad + share * (otherRad - oneRad);
+  const allMixed = (of: 'likelyRads' | 'askedRads') =>
+    other[of].map((rad, index) => mixed(one[of][index] ?? one[of][0]!, rad));
   return {
-    likelyRads: other.likelyRads.map((rad, index) => mixed(one.likelyRads[index] ?? one.likelyRads[0]!, rad)),
+    likelyRads: allMixed('likelyRads'),
+    askedRads: allMixed('askedRads'),
     shown: other.shown.map((miss, index) => ({ ...miss, rad: mixed(one.shown[index]!.rad, miss.rad) })),
   };
 }

@@ -67,11 +67,11 @@ test.each([
 
 test('what a group asked for here holds on, though a later one elsewhere may tell that the scope was moved since', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
-  shooter.enterResult(shooter.fire(200), { impactVertical: '+17.6', shotCount: '3' });
+  shooter.enterResult(shooter.fire(200), { impactVertical: '+11', shotCount: '3' });
   shooter.enterResult(shooter.fire(800), { impactVertical: '+23', shotCount: '5' });
   const { solution, load } = shooter.calculate(200);
   expect(learnedText(repeatedMiss(shooter.ledger, solution, load)!)).toMatch(
-    /8 UP hit 17\.6 cm high at 200 m\. In the air of now, all your results together ask for 1 DOWN\.$/,
+    /8 UP hit 11 cm high at 200 m\. In the air of now, all your results together ask for 1 UP\.$/,
   );
 });
 

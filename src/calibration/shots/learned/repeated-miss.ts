@@ -74,12 +74,21 @@ export function repeatedMiss(
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss.isUnconfirmed ? askingAsGroup(now, telling, known, miss) : miss;
+  // That stands beside the clicks until another group agrees.
+  const unheard = reckoned && missTold(now, telling, known, ifNoneIsWrong(reckoned));
+  if (unheard) return { ...unheard, isUnconfirmed: true };
   const inDoubt = reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling);
   if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
   return missTold({ ...now, isOfOtherZero: true }, ofOpen, known, reckonedWays(solution, ofOpen, known));
 }
+
+/** What a group asks for by itself, also where it is so far off that it was rather entered wrongly. */
+const ifNoneIsWrong = (reckoned: ReckonedWays): ReckonedWays => ({
+  ...reckoned,
+  ways: reckoned.ways.map((way) => ({ ...way, likelyRads: way.askedRads })),
+});
 
 /**
  * A shot or two ask for the same as a group that missed so, and are only less sure of it. Where they were shot, that is what their shooter
@@ -97,7 +106,7 @@ function askingAsGroup(
     const group = { ...observation.group, shotCount: Math.max(SHOTS_OF_GROUP, shotCountOf(result)) };
     return { ...result, observation: { ...observation, group } };
   });
-  const asked = missTold(now, groups, known, reckonedWays(now.solution, groups, known));
+  const asked = missTold(now, groups, known, ifNoneIsWrong(reckonedWays(now.solution, groups, known)));
   return asked?.neededClicks && miss.neededClicks
     ? { ...miss, neededClicks: asked.neededClicks, inLevelWind: asked.inLevelWind }
     : miss;

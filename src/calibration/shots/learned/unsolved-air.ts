@@ -44,5 +44,9 @@ export const isOtherWarmth = (
 ): boolean =>
   Math.abs(POWDER_PER_C * elevationRadSigned * (one.warmerC - other.warmerC)) > clickRadians(inputs) / 2;
 
+/** Whether powder that is so much warmer explains such a miss, in radians low: it sends bullets higher. */
+export const isOfWarmerPowder = (solution: BallisticSolution, warmerC: number, missedRad: number): boolean =>
+  warmerC * missedRad < 0 && isOtherWarmth(solution, { liftRad: 0, warmerC }, { liftRad: 0, warmerC: 0 });
+
 export const isOtherAir = (...compared: Parameters<typeof isOtherWind>): boolean =>
   isOtherWind(...compared) || isOtherWarmth(...compared);

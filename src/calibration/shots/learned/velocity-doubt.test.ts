@@ -235,7 +235,18 @@ test('a scope that hit at its zero after the miss is not said to have been knock
   expect(unmeasuredText(velocityDoubt(document, missed.id)!)).toMatch(/and the record says 0\.1 MRAD\.$/);
 });
 
-const DAY_MS = 86_400_000;
+/** Every call is a minute later; between them, days may go by. */
+function createCalendar() {
+  let ms = Date.parse('2026-05-01T08:00:00.000Z');
+  const wait = (days: number) => {
+    ms += days * 86_400_000;
+  };
+  const now = () => {
+    ms += 60_000;
+    return new Date(ms).toISOString();
+  };
+  return { now, wait };
+}
 
 test.each<
   [
@@ -278,11 +289,7 @@ test.each<
 ])(
   'a zero that was confirmed, then a group %s',
   (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300, hadHit = false) => {
-    let ms = Date.parse('2026-05-01T08:00:00.000Z');
-    const now = () => {
-      ms += 60_000;
-      return new Date(ms).toISOString();
-    };
+    const { now, wait } = createCalendar();
     const shooter = createShooter({ now, conditions });
     const told = (shotId: string) => {
       const { rifle, load, ledger } = shooter;
@@ -292,7 +299,7 @@ test.each<
     const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
     hitAtZero();
     if (hadHit) shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0' });
-    ms += daysLater * DAY_MS;
+    wait(daysLater);
     const { windClicks } = shooter.calculate(distanceM).solution;
     const shot = shooter.fire(distanceM, undefined, `${windClicks}`);
     shooter.enterResult(shot, { impactVertical: `${-distanceM / 50}`, impactHorizontal });
@@ -309,11 +316,7 @@ test.each([
 ])(
   'a second group as low as the one before is no sign of a knock where the load hit at the zero in between: %s',
   (hitBetween, asked) => {
-    let ms = Date.parse('2026-05-01T08:00:00.000Z');
-    const now = () => {
-      ms += 60_000;
-      return new Date(ms).toISOString();
-    };
+    const { now, wait } = createCalendar();
     const shooter = createShooter({ now, conditions: CALM });
     const shoot = (distanceM: number, impactVertical: string) => {
       const shot = shooter.fire(distanceM);
@@ -323,10 +326,48 @@ test.each([
       return velocityDoubt(document, shot.id);
     };
     shoot(100, '0');
-    ms += 3 * DAY_MS;
+    wait(3);
     expect(unmeasuredText(shoot(600, '-60')!)).toMatch(/^The scope may have been knocked/);
     if (hitBetween) shoot(100, '0');
-    ms += 3 * DAY_MS;
+    wait(3);
     expect(unmeasuredText(shoot(600, '-60')!)).toMatch(asked);
+  },
+);
+
+test('after the zero was moved, the next shot goes at the one of now', () => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
+  const shot = shooter.fire(600);
+  shooter.enterResult(shot, { impactVertical: '-40' });
+  const { rifle, load, ledger } = shooter;
+  const rifles = [{ ...rifle, zeroDistanceM: 200 }];
+  const document = { ...createDefaultData(), rifles, loads: [load], calibration: ledger };
+  expect(unmeasuredText(velocityDoubt(document, shot.id)!)).toMatch(/shoot at 200 m first\.$/);
+});
+
+test.each<[string, thenC: number, nowC: number, cm: string, told: RegExp]>([
+  [
+    'high with warmer powder',
+    14,
+    34,
+    '+17',
+    /^Is 2700 fps right\? It was measured at 14 °C, and warm powder/,
+  ],
+  ['high with powder as warm', 14, 14, '+40', /^The scope may have been knocked/],
+  ['higher than warmer powder does', 14, 34, '+60', /^The scope may have been knocked/],
+])(
+  'a load that had hit as far away, and goes %s, has the cause first that was announced',
+  (_, thenC, nowC, impactVertical, told) => {
+    const conditions = { ...CALM, temperatureC: thenC };
+    const load = { ...exampleLoad, muzzleVelocityTemperatureC: thenC };
+    const { now, wait } = createCalendar();
+    const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions, load, now });
+    for (const distanceM of [100, 600]) shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0' });
+    wait(77);
+    conditions.temperatureC = nowC;
+    const shot = shooter.fire(600);
+    shooter.enterResult(shot, { impactVertical, shotCount: '5' });
+    const { rifle, ledger } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+    expect(nextOfDoubt(velocityDoubt(document, shot.id)!)).toMatch(told);
   },
 );

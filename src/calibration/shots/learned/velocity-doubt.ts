@@ -22,7 +22,7 @@ import { type OpenZero, openZeroOf } from './open-zero';
 import { missedBesideWindRad } from './read-sideways';
 import { isSameRound } from './same-round';
 import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
-import { isOtherWarmth } from './unsolved-air';
+import { isOfWarmerPowder } from './unsolved-air';
 
 /** A miss beyond the zero that a wrong velocity explains, or a zero that is off. */
 export interface VelocityDoubt {
@@ -107,7 +107,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
     side: missedMoa > 0 ? 'low' : 'high',
     muzzleVelocityFps,
     gap,
-    zeroDistanceM,
+    // The next shot goes at the zero of now.
+    zeroDistanceM: rifle?.zeroDistanceM ?? zeroDistanceM,
     isOfFlight,
     openZero,
     isAirOpen,
@@ -124,8 +125,7 @@ function warmthGap(
   const { calculation, environment, unmeasured } = shot.snapshot;
   if (measuredC === null || unmeasured?.examples.includes('temperatureC')) return null;
   const warmerC = environment.temperatureC - measuredC;
-  const air = { liftRad: 0, warmerC };
-  if (warmerC * missedRad >= 0 || !isOtherWarmth(calculation, air, { ...air, warmerC: 0 })) return null;
+  if (!isOfWarmerPowder(calculation, warmerC, missedRad)) return null;
   return `measured at ${storedText(measuredC, '°C')}, and ${warmerC > 0 ? 'warm powder is faster' : 'cold powder is slower'}`;
 }
 

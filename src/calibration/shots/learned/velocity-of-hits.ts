@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
 import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isReadLater } from '../../../shared/read-later';
 import { WRONG_VELOCITY } from './causes-of-miss';
 import { knownNow } from './known-now';
@@ -24,6 +25,12 @@ export const withVelocityOfHits = (
   typeof doubt?.gap === 'string' && !doubt.otherClick && !isZeroFirst(doubt)
     ? { ...doubt, hitsFps: velocityOfHits(document, solution) }
     : doubt;
+
+/** Whether all results together know the velocity, and it is the one that the load has. */
+export function isVelocityOfHits(document: LocalData, solution: BallisticSolution): boolean {
+  const fps = velocityOfHits(document, solution);
+  return fps !== undefined && !isOtherVelocity(fps, solution.inputs.muzzleVelocityFps);
+}
 
 /** With which velocity all results of a load would have gone where it was dialled; undefined where there is none, or it isn’t sure. */
 function velocityOfHits(document: LocalData, solution: BallisticSolution): number | undefined {

@@ -49,12 +49,14 @@ test('a group that went where its dial sent it is called no miss', () => {
   const { document, solutionAt } = shotWithScalesAt0(180, 100, '+4');
   expect(zeroText(document, solutionAt(230))).toBe('');
   expect(quietMiss(document, solutionAt(100))?.why).toBe(
-    'That agrees with the calculated clicks, 3\u00a0DOWN: what is left may be chance.',
+    'That agrees with the clicks calculated for that shot, 3\u00a0DOWN: what is left may be chance.',
   );
   // Nor is it told in clicks that its scope never had.
   const [rifle] = document.rifles as [RifleProfile];
   const right = { ...sightOf(rifle), clickUnit: 'moa', clickValue: 0.25 } as const;
   const rifles = [{ ...rifle, ...right, correctedSight: { right, wrong: [sightOf(rifle)] } }];
   const solution = { ...solutionAt(100), inputs: { ...solutionAt(100).inputs, ...right } };
-  expect(quietMiss({ ...document, rifles }, solution)?.why).toContain('calculated clicks, 4\u00a0DOWN:');
+  expect(quietMiss({ ...document, rifles }, solution)?.why).toContain(
+    'calculated for that shot, 4\u00a0DOWN:',
+  );
 });

@@ -1,3 +1,4 @@
+import { isKnownCartridge } from '../../../records/cartridges/cartridge-names';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import {
   type Bullet,
@@ -5,6 +6,7 @@ import {
   isNamedIn,
   isOtherBullet,
   isPartlyNamedIn,
+  mayBothWeigh,
 } from '../../../records/parts/bullet-names';
 import { bareName, LETTER, word } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -43,7 +45,10 @@ function weightsAt(step: DevelopmentStep, point: DevelopmentTestPoint, ownGrains
   const numbers = COMPARED.includes(step.variable)
     ? ownWords([point]).flatMap((words) => numbersIn(words, step))
     : [];
-  return numbers.filter((grains) => grains > ownGrains / 2 && grains < ownGrains * 2);
+  // “Elk 308” is called after its rifle.
+  const isCartridge = (number: number) =>
+    !mayBothWeigh(number, ownGrains) && isKnownCartridge(String(number));
+  return numbers.filter((grains) => grains > ownGrains / 2 && grains < ownGrains * 2 && !isCartridge(grains));
 }
 
 /** The heaviest bullet that a point may name, where it is heavier than the plan's own; else 0. */

@@ -95,6 +95,7 @@ test.each([
   expect(asked(['A', 'B'], ['44.4', '45.2'])).toBe(question);
   expect(asked(['44.4', '45.2'], ['44.4', '45.2'])).toBe(question);
   expect(asked(['1', '2'], ['1', '2'])).toBeNull();
+  expect(asked(['3', '5'], ['3', '6'])).toBeNull();
   expect(asked(['0', '20', '40'], ['0', '22', '44'])).toBeNull();
 });
 

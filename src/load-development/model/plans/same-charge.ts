@@ -169,6 +169,10 @@ export const powdersCalledIn = (step: DevelopmentStep, plan: Powders): string[] 
 export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean =>
   !isSameChargeSaid(step, plan) || (plan !== undefined && powdersCalledIn(step, plan).length > 0);
 
+/** So many cartridges are in a magazine: rounds that were called dummies hold no 5 gr. */
+const mayBeMore = (words: string, grains: number, upTo?: number): string[] =>
+  numbersAbove(words, grains, upTo).filter((number) => grains > 0 || !/^\d$/.test(number));
+
 const withoutNumbers = (text: string): string => text.replace(/\d+(?:[.,]\d+)?/g, '#').toLowerCase();
 
 /** What stands in the plan's other steps, and was said there to be no charge: finalists are chosen among what was compared. */
@@ -191,7 +195,7 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
     text !== powderText(plan.fixedRecipe) &&
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
-    numbersAbove(text, grainsOf(charge)).length === 0 &&
+    mayBeMore(text, grainsOf(charge)).length === 0 &&
     !chargeBeside(text, grainsOf(charge));
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
@@ -258,7 +262,7 @@ export function doubtfulWords(
   // Into bought rounds nobody puts powder here, as into dummies.
   const above =
     charge || isBought(plan)
-      ? numbersAbove(numbered, most, upTo)
+      ? mayBeMore(numbered, most, upTo)
       : unnamedPoints(step).flatMap((point) =>
           numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
         );

@@ -26,7 +26,7 @@ import type { PublishedCharge } from '../published/published-charges';
 import { powderKinship } from './powder-names';
 import { isNamedItself, otherPowderIn } from './powders-in-words';
 import { isSaidOfSome, replacedPowderIn } from './replaced-powder';
-import { numberOfName } from './words-of-name';
+import { isTelling, numberOfName, wordsIn } from './words-of-name';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
@@ -51,18 +51,25 @@ const DISTANCE_BEFORE = new RegExp(
   'iu',
 );
 
-/** "It was 150", "powder 150 in these", "150, the 160 was empty": at the end, called a powder or beside the own one, what measures nothing names it. */
+/**
+ * "It was 150", "powder 150 in these", "150, the 160 was empty": at the end, called a powder or beside the own one, what measures nothing names it.
+ * Behind a bullet's name, it is that one's weight.
+ */
 function isNamedByNumber(
   words: string,
   powder: string,
   { powder: own, bulletWeightGrains }: Recipe,
+  bullets: readonly Bullet[],
 ): boolean {
   const named = (name: string) =>
     numbersIn(words).find((at) => at.shown === numberOfName(name) && !meaningOf(at));
   const at = named(powder);
   if (!at || at.number === bulletWeightGrains) return false;
   const [before, behind] = clausesAround(at);
-  const isAlone = behind.trim() === '' && !DISTANCE_BEFORE.test(before);
+  const called = wordsIn(before).at(-1) ?? '';
+  const isOfBullet = () =>
+    isTelling(called) && bullets.some(({ bullet }) => wordsIn(bullet).includes(called));
+  const isAlone = behind.trim() === '' && !DISTANCE_BEFORE.test(before) && !isOfBullet();
   return isAlone || numberNamed(before) === 'charge' || named(own) !== undefined;
 }
 
@@ -80,13 +87,14 @@ function otherPowderNamed(
   ];
   const { shown = '', meant = [] } = otherPowderIn(words, own, powders) ?? {};
   // Makers of powder make bullets, too: their name alone tells of neither, but for "last ten Harrier" where no bullet is called so.
-  const isOfBullet = () =>
-    [recipe, ...publishedCharges, ...bullets].some(({ bullet }) =>
-      bareName(bullet).includes(bareName(shown)),
-    );
+  const inSight = [recipe, ...publishedCharges, ...bullets];
+  const isOfBullet = () => inSight.some(({ bullet }) => bareName(bullet).includes(bareName(shown)));
   const isInSome = () => isSaidOfSome(words, shown) && !isOfBullet();
   const recipes = meant
-    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe) || isInSome())
+    .filter(
+      (powder) =>
+        isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe, inSight) || isInSome(),
+    )
     .map((powder) => ({ ...recipe, powder }));
   const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];

@@ -1,3 +1,4 @@
+import { rememberedText } from '../../../shared/remembered';
 import { bareName } from '../../../shared/words';
 import { isSlip } from './letter-slips';
 import { madeKinship, OF_TIN } from './made-powders';
@@ -13,7 +14,12 @@ export interface Phrase {
   isAlone: boolean;
 }
 
-export function phrasesIn(text: string, longest: number): Phrase[] {
+/** Notes are read once for each powder and bullet that the account knows. */
+const phrasesOf = rememberedText((text) => rememberedText((longest) => phrasesUpTo(text, Number(longest))));
+export const phrasesIn = (text: string, longest: number): readonly Phrase[] =>
+  phrasesOf(text)(String(longest));
+
+function phrasesUpTo(text: string, longest: number): readonly Phrase[] {
   const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
   const phrases = words.flatMap((_, from) =>
     Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
@@ -92,7 +98,7 @@ export function otherPowderIn(
   const isItsMaker = (name: string, each: string) =>
     !/\d/.test(name) && madeKinship(`${name} ${each}`, each) === 'same';
   const isOther = (name: string) => own.every((each) => isNamedApart(name, each) && !isItsMaker(name, each));
-  return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
+  return [...phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)]
     .sort((a, b) => b.length - a.length)
     .map((each) => {
       const { phrase, bare } = each;

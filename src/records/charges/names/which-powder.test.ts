@@ -202,7 +202,9 @@ test.each([
   for (const each of Object.values(askedIn(apart))) expect(JSON.stringify(each)).toContain(told);
   const inMagnum = plan(name, 65, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
   expect(askedIn(account([...plans, inMagnum], loadOf(name, 44.5), said)).inFile).toContain(told);
-  const compared = withCompared(apart.loads[0]!.id)(apart);
+  // Plans copy that maximum, and whoever has compared their charge with it has done so with a higher one.
+  const inPlans = [...plans, plan('Kestrel Harrier', 42, { planId: 'copy' })];
+  const compared = withCompared(apart.loads[0]!.id)(account(inPlans, loadOf(name, 44.5), said));
   expect(askedIn(compared).atCard).toBe('');
   const known = askedIn(account([...plans, plan(name, 45)], loadOf(name, 44.5), said));
   expect(known).toEqual({ inForm: undefined, atCard: '', inFile: '' });

@@ -5,8 +5,8 @@ import { UNIT } from './weight-units';
 
 const named = (...words: string[]) => new RegExp(word(...words), 'iu');
 
-export const POWDER = `${LETTER}*(?:powder|pulver|kruit|krut|krudt|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|polvere`;
-export const CHARGE = `charges?|cargas?|caric(?:a|he)|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
+export const POWDER = `${LETTER}*(?:powder|pulver|kruit|krut|krudt|poeder|poeier|ruu[dt]i)${LETTER}*|poudre|p[oó]lvora|polvere`;
+export const CHARGE = `charges?|cargas?|caric(?:a|he)|${LETTER}*panos|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
 
 /** What else is measured or set at a bench. A shoulder bump is, and “bumped the charge” isn’t. */
 const OTHER = [
