@@ -1,6 +1,7 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import type { PublishedCharge } from './charges/published/published-charges';
 import type { BarrelName, CorrectedLength, FormerBarrel, OnUntil } from './rifle/barrel';
+import type { CorrectedZero } from './rifle/corrected-zero';
 import type { CorrectedSight, Sight } from './rifle/sight';
 import type { FormerRecipe } from './rounds/former-recipes';
 import type { NotedLine } from './rounds/noted-lines';
@@ -122,6 +123,8 @@ export interface RifleProfile extends PersonalRecord {
   unnamedBarrel?: BarrelName;
   correctedLength?: CorrectedLength;
   correctedSight?: CorrectedSight;
+  /** The latest last. */
+  correctedZeros?: CorrectedZero[];
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
   /** The saved scopes that were on it, one for each time: another rifle may have them. */

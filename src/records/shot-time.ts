@@ -23,6 +23,12 @@ const EVER = '9999';
 /** When a shot or what else is sealed was entered, which may be years after its day. Ids of other makers don't say. */
 export const enteredAt = ({ id, enteredAt }: Entered): string => enteredAt ?? madeAt({ id, at: EVER });
 
+/** The same of a shot; where nobody knows when it was entered, it was on its own day. */
+export const recordedAt = (shot: Shot): string => {
+  const at = enteredAt(shot);
+  return at === EVER ? firedAt(shot) : at;
+};
+
 /** What a shot keeps that is noted anew, perhaps days later: by its new id alone, it would be one of an earlier day. */
 export function entryOf(shot: Entered): Pick<Entered, 'enteredAt'> {
   const at = enteredAt(shot);

@@ -1,12 +1,15 @@
 import { createStore } from 'zustand/vanilla';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { withSight } from '../calibration/ledger/sight-then';
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { createRecordedAgain } from '../calibration/shots/entry/recorded-again';
+import { zeroOfShotByNow } from '../calibration/shots/scope/scope-then';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { markedClickText } from '../records/rifle/scope-click';
+import { isOnlyDayKnown } from '../records/shot-time';
 import { isRecord } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -48,18 +51,21 @@ const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | nu
   one.distanceM === other.distanceM &&
   localDateOnly(new Date(one.calculatedAt)) === localDateOnly(new Date(other.calculatedAt));
 
-/** What was typed for a shot of an earlier day. What was said of its rifle is true of no other one. */
-const typedOf = (
-  { usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShotEvent,
-  solution: BallisticSolution | null,
-) => ({
-  shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
-  saidOfDay:
-    snapshot.rifle.id === solution?.rifleId
-      ? { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) }
-      : undefined,
-  dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
-});
+/** What was typed for a shot of an earlier day, in clicks as they are known by now. What was said of its rifle is true of no other one. */
+function typedOf(fired: UsedSolutionShotEvent, { lastSolution, rifles }: LocalData) {
+  const { usedAt, snapshot } = fired;
+  const rifle = rifles.find(({ id }) => id === snapshot.rifle.id);
+  const { actualInitialDial: dial } = rifle ? withSight(fired, rifle) : fired;
+  const zeroM = rifle ? zeroOfShotByNow(rifle, fired) : snapshot.calculation.inputs.zeroDistanceM;
+  return {
+    shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
+    saidOfDay:
+      snapshot.rifle.id === lastSolution?.rifleId
+        ? { zero: `${zeroM}`, click: markedClickText(dial) }
+        : undefined,
+    dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
+  };
+}
 
 /** What its shooter has opened, typed and said on the card of the solution that stands there, until they record the shot. */
 export function createSolutionCard({ documents, subject }: Core) {
@@ -77,6 +83,27 @@ export function createSolutionCard({ documents, subject }: Core) {
 
   /** The card of a new solution, for the day that was said beside the former one. */
   let goingOn = AS_CALCULATED;
+  let firedAgain = AS_CALCULATED;
+
+  /** The shot that is recorded again, if it was one of an earlier day. */
+  function ofEarlierDay(): UsedSolutionShotEvent | undefined {
+    const again = recordedAgain.open();
+    return again && isOnlyDayKnown(again) ? again : undefined;
+  }
+
+  /** With the dial of a shot of today that is recorded again: another air makes other clicks, and none that were set. */
+  function firstCard(document: LocalData): CardState {
+    const { lastSolution } = document;
+    const again = recordedAgain.open();
+    if (!again || ofEarlierDay() || !isSameShot(again.snapshot.calculation, lastSolution)) {
+      return AS_CALCULATED;
+    }
+    const solutionAt = lastSolution?.calculatedAt;
+    if (firedAgain.solutionAt !== solutionAt) {
+      firedAgain = { ...AS_CALCULATED, dial: typedOf(again, document).dial, solutionAt };
+    }
+    return firedAgain;
+  }
 
   function cardNow(document: LocalData): CardState {
     const { lastSolution, calibration } = document;
@@ -86,7 +113,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     const kept = unsaved.read(TYPED_DIAL);
     if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
     const { dial, shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
-    if (shotOn === undefined || !isSameShot(saidBeside, lastSolution)) return AS_CALCULATED;
+    if (shotOn === undefined || !isSameShot(saidBeside, lastSolution)) return firstCard(document);
     // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
     const isRecorded = calibration.shotEvents.some(
       ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
@@ -138,9 +165,9 @@ export function createSolutionCard({ documents, subject }: Core) {
     /** The box that was chosen for this shot already stays, if it was there on that day. What is recorded again was right but for a slip. */
     beginEarlierDay(): void {
       const document = documents.latest();
-      const again = recordedAgain.open();
+      const again = ofEarlierDay();
       if (again) {
-        changeCard(() => typedOf(again, document.lastSolution));
+        changeCard(() => typedOf(again, document));
         return;
       }
       const [said, box] = [roundsSaidSince(document), boxNow(document)];
@@ -148,7 +175,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     },
     /** What came along from a shot is true of its own day. */
     enterShotOn: (shotOn: string) =>
-      changeCard(({ saidOfDay }) => ({ shotOn, saidOfDay: recordedAgain.open() ? undefined : saidOfDay })),
+      changeCard(({ saidOfDay }) => ({ shotOn, saidOfDay: ofEarlierDay() ? undefined : saidOfDay })),
     /** What was said of an earlier day says nothing of today. */
     endEarlierDay: () => changeCard(() => ({ shotOn: undefined, saidOfDay: undefined })),
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),

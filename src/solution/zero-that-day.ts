@@ -3,6 +3,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroedInAir } from '../ballistics/zero-air';
 import { lastOfDay } from '../calibration/ledger/standing-shots';
 import { distancesZeroed, distanceZeroedAt } from '../calibration/shots/scope/distances-zeroed';
+import { zeroOfShotByNow } from '../calibration/shots/scope/scope-then';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { isNearlyAt } from '../shared/near';
@@ -27,7 +28,7 @@ type Turned = Pick<RifleProfile, 'zeroDistanceM' | 'clickUnit' | 'clickValue'>;
 export function zeroThatDay(document: LocalData, rifle: RifleProfile, at: string, said?: string): number {
   if (said) return Number(said);
   const ofDay = lastOfDay(document.calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
-  const then = ofDay?.snapshot.calculation.inputs.zeroDistanceM ?? distanceZeroedAt(document, rifle, at);
+  const then = ofDay ? zeroOfShotByNow(rifle, ofDay) : distanceZeroedAt(document, rifle, at);
   return distancesOffered(document, rifle).find((each) => isNearlyAt(then, each)) ?? rifle.zeroDistanceM;
 }
 

@@ -84,3 +84,14 @@ test('shots that somebody has called others stay so once they are noted with the
   expect(openTwice(document())).toHaveLength(1);
   expect(openTwice({ ...document(), confirmedChanges })).toEqual([]);
 });
+
+test('of the same shots, those of a Range Day stay, also where they were entered without it before', () => {
+  const { shooter, enter, document } = atTheRange();
+  enter(600, '40', 0);
+  shooter.startDay({ 600: 'calibration_fit', 500: 'calibration_fit', 700: 'blind_holdout' });
+  enter(600, '40', 3600);
+  const [{ first, again }] = openTwice(document()) as [ReturnType<typeof openTwice>[number]];
+  expect([first, again].map(({ shot }) => shot.rangeDayRowId)).toEqual([expect.any(String), null]);
+  // Earlier releases asked about the later one.
+  expect(openTwice(withConfirmed([areOtherShots(first.shot)])(document()))).toEqual([]);
+});

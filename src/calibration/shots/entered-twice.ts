@@ -116,18 +116,19 @@ function twiceAmong(
       const observation = effectiveObservationForShot(ledger, shot.id);
       return observation?.observedCorrection ? [{ shot, observation }] : [];
     })
-    // What can’t be taken back stays. Every phone puts them in the same order.
-    .map((result) => ({
-      result,
-      stays: !canBeMistake(ledger, result.shot),
-      place: `${result.shot.usedAt} ${result.shot.id}`,
-    }))
-    .sort((one, other) => Number(other.stays) - Number(one.stays) || compareText(one.place, other.place));
+    // What can’t be taken back stays, and so does what a Range Day waits for. Every phone puts them in the same order.
+    .map((result) => {
+      const { usedAt, id, rangeDayRowId } = result.shot;
+      const stays = !canBeMistake(ledger, result.shot);
+      return { result, stays, place: `${stays ? 0 : rangeDayRowId ? 1 : 2} ${usedAt} ${id}` };
+    })
+    .sort((one, other) => compareText(one.place, other.place));
   const counting: ShotResult[] = [];
   const twice: EnteredTwice[] = [];
+  const isSaid = ({ shot }: ShotResult) => answers.includes(areOtherShots(shot));
   for (const { result, stays } of results) {
-    const isOpen = !stays && !answers.includes(areOtherShots(result.shot));
-    const first = isOpen && counting.find((each) => mayBeSame(each, result));
+    const isOpen = !stays && !isSaid(result);
+    const first = isOpen && counting.find((each) => !isSaid(each) && mayBeSame(each, result));
     if (first) twice.push({ first, again: result });
     else counting.push(result);
   }

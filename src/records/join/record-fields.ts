@@ -71,6 +71,7 @@ const rifle: FieldsOf<RifleProfile> = {
   unnamedBarrel: 'unnamedBarrel',
   correctedLength: 'correctedLength',
   correctedSight: 'correctedSight',
+  correctedZeros: 'zero',
   clickScope: 'clickScope',
   formerScopes: 'formerScopes',
   ownScope: 'ownScope',

@@ -162,6 +162,7 @@ export function personalProfileExport(
       unnamedBarrel: undefined,
       correctedLength: undefined,
       correctedSight: undefined,
+      correctedZeros: undefined,
       formerScopes: undefined,
       ownScope: undefined,
       cartridgeAnswers: undefined,

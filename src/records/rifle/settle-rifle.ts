@@ -32,8 +32,8 @@ export function settleRifle(
             (maximaSettled) => {
               const barrelSettled: DocumentChange = (current) => maximaSettled(isSettled(current));
               settleSight(dialogs, barrelSettled(known), rifle, (sightSettled) =>
-                settleZero(dialogs, known, rifle, () =>
-                  save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+                settleZero(dialogs, known, rifle, (zeroSettled) =>
+                  save((current) => zeroSettled(sightSettled(barrelSettled(loadsSettled(current))))),
                 ),
               );
             },

@@ -63,7 +63,7 @@ export function mistakeQuestion(
   const { id, target } = shot;
   const [kept, place] = isOnlyDayKnown(shot)
     ? ['its result, its day and its clicks', ', under SHOT ON AN EARLIER DAY']
-    : ['its result', ''];
+    : [`its result and, at ${target.distanceM} m, its clicks`, ''];
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     openAgainText(ledger, shot),

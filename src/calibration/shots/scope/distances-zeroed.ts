@@ -3,7 +3,7 @@ import type { RifleProfile } from '../../../records/record-types';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { rememberedBeside } from '../../../shared/remembered';
 import { isMistake } from '../../ledger/standing-shots';
-import { distancesSaid } from './scope-then';
+import { distancesSaid, zeroOfShotByNow } from './scope-then';
 
 /** For which distances the rifle is known to have been zeroed, the latest last. */
 export const distancesZeroed = rememberedBeside(
@@ -11,7 +11,7 @@ export const distancesZeroed = rememberedBeside(
   ({ calibration, zeroings }: LocalData, rifle: RifleProfile) => {
     const shots = calibration.shotEvents.flatMap((shot) => {
       const { id, usedAt: at, snapshot } = shot;
-      const { zeroDistanceM } = snapshot.calculation.inputs;
+      const zeroDistanceM = zeroOfShotByNow(rifle, shot);
       const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
       return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
     });

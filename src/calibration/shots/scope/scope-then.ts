@@ -4,13 +4,14 @@ import { fieldTimeOf } from '../../../document/items/fields';
 import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
-import { firedAt, isOnlyDayKnown } from '../../../records/shot-time';
+import { zeroByNow } from '../../../records/rifle/corrected-zero';
+import { firedAt, isOnlyDayKnown, recordedAt } from '../../../records/shot-time';
 import { isNearlyAt } from '../../../shared/near';
 import { preferStored } from '../../../shared/prefer-stored';
 import { remembered } from '../../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { withDial, withSight } from '../../ledger/sight-then';
-import { trueSince, type Zeroing } from '../zero/zeroing';
+import { asZeroedByNow, trueSince, type Zeroing } from '../zero/zeroing';
 import { distancesShown, type ZeroedAt } from './zero-shown';
 
 type Scopes = Pick<LocalData, 'rifles' | 'zeroings'>;
@@ -30,7 +31,7 @@ const knownBy = remembered((rifles: Scopes['rifles']) =>
     const distancesOf = remembered((now: RifleProfile) => distancesSaid(now, zeroings));
     return withShots(
       rifles,
-      (shot, now, shown) => withSight(withZero(shot, [...distancesOf(now), ...shown]), now),
+      (shot, now, shown) => withSight(withZero(shot, now, [...distancesOf(now), ...shown]), now),
       distancesShown,
     );
   }),
@@ -95,11 +96,25 @@ export const distancesSaid = (rifle: RifleProfile, zeroings: readonly Zeroing[])
   ...zeroings
     .flatMap(({ replaced = [], ...word }) => [...replaced, word])
     .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId !== '')
-    .map((word) => ({ at: trueSince(word), zeroDistanceM: word.zeroDistanceM })),
+    .map((word) => ({ at: trueSince(word), zeroDistanceM: asZeroedByNow(word, rifle).zeroDistanceM })),
 ];
 
+/** At which distance its rifle was zeroed by the record of then, as that is known by now. */
+export const zeroOfShotByNow = (now: RifleProfile, shot: UsedSolutionShotEvent): number =>
+  zeroByNow(now, {
+    at: recordedAt(shot),
+    zeroDistanceM: shot.snapshot.calculation.inputs.zeroDistanceM,
+  });
+
 /** From the distance that was last said before the shot, on whichever phone. */
-function withZero(shot: UsedSolutionShotEvent, distances: readonly ZeroedAt[]): UsedSolutionShotEvent {
+function withZero(
+  kept: UsedSolutionShotEvent,
+  now: RifleProfile,
+  distances: readonly ZeroedAt[],
+): UsedSolutionShotEvent {
+  const zeroDistanceM = zeroOfShotByNow(now, kept);
+  const isCorrected = zeroDistanceM !== kept.snapshot.calculation.inputs.zeroDistanceM;
+  const shot = isCorrected ? countedFrom(kept)(zeroDistanceM) : kept;
   const { rifle, calculation } = shot.snapshot;
   const isSameAsThen = ({ zeroDistanceM }: ZeroedAt) =>
     zeroDistanceM <= 0 || isNearlyAt(zeroDistanceM, calculation.inputs.zeroDistanceM);

@@ -1,5 +1,6 @@
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { zeroByNow } from '../../../records/rifle/corrected-zero';
 import {
   isSameMounted,
   mountedOn,
@@ -86,6 +87,13 @@ export interface KnownZeroing extends Zeroing {
 export const trueSince = ({ at, saidAt = at }: Pick<Zeroing, 'at' | 'saidAt'>): string =>
   saidAt < at ? saidAt : at;
 
+/** The word with its distance as the owner of the rifle knows it by now: it was said for that of the record. */
+export function asZeroedByNow(said: Zeroing, rifle: RifleProfile): Zeroing {
+  const { at, saidAt = at } = said;
+  const zeroDistanceM = zeroByNow(rifle, { at: saidAt, zeroDistanceM: said.zeroDistanceM });
+  return zeroDistanceM === said.zeroDistanceM ? said : { ...said, zeroDistanceM };
+}
+
 /** Whether a word is on this ammunition: a load may have had other in between. */
 export const isSaidOf = ({ loadId, round }: Zeroing, load: LoadProfile): boolean =>
   loadId === load.id && isSameRound(round ?? {}, load);
@@ -132,7 +140,7 @@ export const toldZeroings = rememberedFor(
     const told = zeroings.map((stored) => {
       const kept = asNamedNow(calibration, stored);
       const rifle = rifles.find(({ id }) => id === kept.rifleId);
-      const said = rifle ? asSaid(kept, rifle) : kept;
+      const said = rifle ? asZeroedByNow(asSaid(kept, rifle), rifle) : kept;
       if (said.scopePart && rifle && said.scopePart === ownScopeOf(rifle)) {
         return { ...said, scopePart: undefined };
       }
