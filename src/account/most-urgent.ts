@@ -2,6 +2,7 @@ import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { findItem } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
 import {
+  type Double,
   isUnsent,
   type OverruledEdit,
   type PairedValues,
@@ -21,7 +22,8 @@ const MATTERS = new Set([
   'powderChargeGrains',
 ]);
 
-type Told = PersonalItemRef & Partial<Pick<ReplacedValues, 'values'> & Pick<PairedValues, 'paired'>>;
+type Told = PersonalItemRef &
+  Partial<Pick<ReplacedValues, 'values'> & Pick<PairedValues, 'paired'> & Pick<Double, 'differIn'>>;
 
 function recordsIn(edit: OverruledEdit): readonly Told[] {
   if (typeof edit === 'string') return [];
@@ -34,8 +36,8 @@ const isWarnedOf = ({ kind, id }: Told, document: LocalData): boolean => {
   return item !== undefined && hasNotice(kind) && recordNotice(kind, item, document) !== '';
 };
 
-const tellsWhatMatters = ({ values, paired }: Told): boolean =>
-  Object.keys({ ...values, ...paired }).some((member) => MATTERS.has(member));
+const tellsWhatMatters = ({ values, paired, differIn = [] }: Told): boolean =>
+  [...Object.keys({ ...values, ...paired }), ...differIn].some((member) => MATTERS.has(member));
 
 const isInUse = ({ id }: Told, { activeRifleId, activeLoadId }: LocalData): boolean =>
   id === activeRifleId || id === activeLoadId;

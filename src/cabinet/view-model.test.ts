@@ -290,7 +290,7 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load for Match rifle/);
 });
 
-test('batches and sessions from before a load was changed name it by its charge of then', () => {
+test('from before a load was changed, a session names it by its charge of then, and a batch the load that there is', () => {
   const [load] = workspace().loads;
   const createdAt = '2026-05-01T10:00:00.000Z';
   const until = '2026-06-01T10:00:00.000Z';
@@ -303,8 +303,10 @@ test('batches and sessions from before a load was changed name it by its charge 
     chronographSessions: [{ id: 'session', loadId: 'load', createdAt }],
   });
   const told = buildPersonalItemCabinet(document, { kinds: ['reloadBatch', 'chronographSession'] });
-  const named = expect.stringContaining(`${load!.name} (43.5\u00a0gr)`);
-  expect(told.map(({ items }) => items[0]!.detail)).toEqual([named, named]);
+  expect(told.map(({ items }) => items[0]!.detail)).toEqual([
+    expect.stringContaining(`Load now: ${load!.name} (43.8\u00a0gr)`),
+    expect.stringContaining(`${load!.name} (43.5\u00a0gr)`),
+  ]);
 });
 
 test('a load that was changed and renamed since isn’t taken for what is in its rounds', () => {

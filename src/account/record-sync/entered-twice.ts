@@ -7,10 +7,9 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/join/record-fields';
-import { roundsText } from '../../reloading/batch/round-count';
-import { grouped } from '../../shared/grouped';
-import { isRecord, membersOf, textOf } from '../../shared/stored-values';
-import { bareName } from '../../shared/words';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
+import { boxesOfDay, differentIn, isSameBox } from '../../reloading/book/namesakes';
+import { isRecord } from '../../shared/stored-values';
 
 /** What people enter once and then choose by its name, each kind behind those that it names. */
 const CHOSEN_BY_NAME: readonly PersonalItemKind[] = [
@@ -66,7 +65,12 @@ export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
       return { kind, id: twin.id, other: item.id };
     });
   });
-  return [doubles, measuredTwice(local, joined), loadedTwice(local, joined)].flatMap((each) =>
+  const boxes = loadedTwice(local, joined);
+  const [others, alike] = [
+    boxes.filter(({ differIn }) => differIn),
+    boxes.filter(({ differIn }) => !differIn),
+  ];
+  return [others, doubles, measuredTwice(local, joined), alike].flatMap((each) =>
     each.length > 0 ? { doubles: each } : [],
   );
 }
@@ -85,23 +89,21 @@ function measuredTwice(
   });
 }
 
-/** As its owner tells a batch from the others: two of one load, lot and day with as many rounds were loaded once, and written down twice. */
-const batchTold = (batch: PersonalRecord): string => {
-  const { loadId, lot, loadedAt } = membersOf(batch);
-  const [load, name, day] = [loadId, lot, loadedAt].map(textOf);
-  return name && day
-    ? JSON.stringify([load, bareName(name), day.slice(0, 10), roundsText({ ...batch })])
-    : '';
-};
-
-function loadedTwice({ reloadBatches: before }: LocalData, { reloadBatches: now }: LocalData): Double[] {
-  if (before === now) return [];
-  const { own, arrived } = byOrigin(before, now);
+/** Two boxes of one name and day were loaded once and written down twice only if all that is said of them is the same. */
+function loadedTwice({ reloadBatches: before }: LocalData, joined: LocalData): Double[] {
+  if (before === joined.reloadBatches) return [];
+  const { own, arrived } = byOrigin(before, joined.reloadBatches);
   if (arrived.length === 0) return [];
-  const ownAsTold = grouped(own, batchTold);
-  return arrived.flatMap((batch) => {
-    const told = batchTold(batch);
-    const [twin] = (told && ownAsTold.get(told)) || [];
-    return twin ? { kind: 'reloadBatch', id: twin.id, other: batch.id } : [];
+  const isOwn = itemsById(own);
+  return (arrived as ReloadBatchRow[]).flatMap((batch) => {
+    const { id: other, loadId, lot, loadedAt: date } = batch;
+    const { rifleId } = joined.loads.find(({ id }) => id === loadId) ?? {};
+    const boxes = boxesOfDay({ lot, date, loadId, rifleId }, joined).filter(({ id }) => isOwn.has(id));
+    const twin = boxes.find((box) => isSameBox(box, batch));
+    if (twin) return { kind: 'reloadBatch', id: twin.id, other };
+    return boxes.flatMap((box) => {
+      const differIn = differentIn(box, batch);
+      return differIn.length > 0 ? { kind: 'reloadBatch' as const, id: box.id, other, differIn } : [];
+    });
   });
 }

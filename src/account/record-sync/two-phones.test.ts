@@ -1173,6 +1173,40 @@ test('a batch that two phones have written down is told to be there twice', asyn
   expect([a, b].map(toldOn)).toEqual([[expect.stringMatching(told)], [expect.stringMatching(told)]]);
 });
 
+test.each<[string, Record<string, unknown>, told: string | undefined]>([
+  [
+    'another charge',
+    { powderChargeGrains: 42.4 },
+    'There are two boxes “Box A6”. Charge: 41\u00a0gr in one, 42.4\u00a0gr in the other. Find out which is which',
+  ],
+  [
+    'another charge and number of rounds',
+    { powderChargeGrains: 41.2, rounds: 20 },
+    'There are two boxes “Box A6”. Charge: 41\u00a0gr in one, 41.2\u00a0gr in the other. Find out which is which',
+  ],
+  [
+    'another powder',
+    { powder: 'N540' },
+    'There are two boxes “Box A6”. Powder: N555 in one, N540 in the other. Find out which is which',
+  ],
+  ['another length', { coalMm: 72 }, undefined],
+  ['other notes', { notes: 'hard bolt' }, undefined],
+])('two boxes that two phones call alike are no box that was entered twice: %s', async (_, says, told) => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  const box = {
+    ...{ loadId: 'l', lot: 'Box A6', loadedAt: '2027-01-01', rounds: 50 },
+    ...{ powder: 'N555', powderChargeGrains: 41, coalMm: 71.6 },
+  };
+  a.put('reloadBatch', 'of a', box);
+  await world.pass(MINUTE);
+  b.put('reloadBatch', 'of b', { ...box, ...says });
+  await settle();
+  const notices = told === undefined ? [] : [expect.stringContaining(told)];
+  expect(toldOn(a)).toEqual(notices);
+  expect(toldOn(b)).toHaveLength(notices.length);
+});
+
 test.each([
   ['with one of them left out on one phone', [2700, 2710, 2720], [2700, 2720], true],
   ['shared out to two loads', [2710], [2700, 2720], false],

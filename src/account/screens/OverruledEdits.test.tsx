@@ -13,9 +13,14 @@ test('tells first of too much powder, then of what keeps all from the other phon
     powder: 'Harrier 40',
     powderChargeGrains: 45,
   };
+  const box = { loadId: 'load-3', lot: 'A6', loadedAt: '2026-05-01', rounds: 50 };
   const { core } = signedInApp({
     rifles: [exampleRifle],
     loads: [exampleLoad, { ...exampleLoad, id: 'load-3', name: 'Old load' }, tooMuch],
+    reloadBatches: [
+      { ...box, id: 'box-1', powderChargeGrains: 40 },
+      { ...box, id: 'box-2', powderChargeGrains: 41 },
+    ],
     activeRifleId: exampleRifle.id,
     activeLoadId: exampleLoad.id,
     publishedCharges: [
@@ -34,6 +39,7 @@ test('tells first of too much powder, then of what keeps all from the other phon
       'Something was changed twice.',
       { kind: 'load', id: exampleLoad.id, values: { notes: 'clean first' } },
       { kind: 'load', id: 'load-3', values: { muzzleVelocityFps: 2600 } },
+      { doubles: [{ kind: 'reloadBatch', id: 'box-1', other: 'box-2', differIn: ['powderChargeGrains'] }] },
       { kind: 'rifle', id: exampleRifle.id, values: { zeroDistanceM: 200 } },
       {
         unsent: [{ kind: 'load', id: 'load-3', name: 'Old load', did: 'changed', values: { notes: 'dry' } }],
@@ -47,6 +53,7 @@ test('tells first of too much powder, then of what keeps all from the other phon
     'Until you have read this',
     'Zero: 100',
     'Muzzle velocity: ',
+    'two boxes “A6”',
     'Notes: ',
     'Something was changed',
   ];

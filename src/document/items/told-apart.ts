@@ -87,7 +87,14 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
     added,
   ],
   equipmentSetting: [...OWNERS, told('value', 'unit')],
-  reloadBatch: [...OWNERS, ({ recordV2 }) => told('displayNumber')(membersOf(recordV2), METRIC)],
+  // The app's own number stands on few boxes.
+  reloadBatch: [
+    ...OWNERS,
+    at('loadedAt'),
+    measured('powderChargeGrains', weighed),
+    told('powder'),
+    ({ recordV2 }) => told('displayNumber')(membersOf(recordV2), METRIC),
+  ],
   // Whoever looks for a group or a string knows it by its day.
   dopeRecord: [...OWNERS, at('observedAt'), added],
   chronographSession: [...OWNERS, at('capturedAt'), added],

@@ -1,6 +1,7 @@
 import { preferStored } from '../../shared/prefer-stored';
 import { isSameContent } from '../../shared/same-content';
-import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import type { PhonePart } from '../document-part';
 import { isSaidAlike } from '../items/fields';
 import { findItem } from '../items/items';
@@ -51,6 +52,8 @@ export interface PairedValues {
 /** Two records of one thing. */
 export interface Double extends PersonalItemRef {
   other: string;
+  /** They only share their name: these members tell that they are two things. */
+  differIn?: readonly string[];
 }
 
 /**
@@ -135,11 +138,14 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
 }
 
 /** Whoever has put one away, restored it or given it another name needs to be told no more. */
-function isStillSo({ kind, id, other }: Double, { isSettled }: Doubles, document: LocalData): boolean {
-  const [one, two] = [id, other].map((each) => {
-    const item = findItem(document, { kind, id: each });
-    return item && isPersonalItemVisible(item) ? personalItemLabel(kind, { ...item }) : undefined;
-  });
+function isStillSo(double: Double, { isSettled }: Doubles, document: LocalData): boolean {
+  const { kind, id, other, differIn } = double;
+  const items = [id, other].map((each) => findItem(document, { kind, id: each }));
+  const [one, two] = items.map((item) =>
+    item && isPersonalItemVisible(item) ? bareName(personalItemLabel(kind, { ...item })) : undefined,
+  );
+  const [said, others] = items.map(membersOf) as [Stored, Stored];
+  if (differIn?.every((member) => isSaidAlike(said[member], others[member]))) return false;
   // Sessions are doubles by their rounds, whatever they are called.
   const isDouble = kind === 'chronographSession' ? two !== undefined : one === two;
   return one !== undefined && (isSettled ? two === undefined : isDouble);

@@ -30,7 +30,7 @@ import { asSamePowder, powderQuestion } from './names/powder-question';
 import { isOwnNickname, namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
-import { tellsOfPressure } from './numbers/pressure-signs';
+import { mayTellOfPressure, tellsOfPressure } from './numbers/pressure-signs';
 import { weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 import {
@@ -79,6 +79,7 @@ type Remarks = Pick<KnownCharge, 'remarks'>;
 const notedUpTo = (grains: number, { remarks = [] }: Remarks): NotedCharge[] =>
   remarks
     .filter((noted) => grains > noted.grains || isSameCharge(grains, noted.grains))
+    .filter(({ note }) => mayTellOfPressure(note))
     .sort((a, b) => b.grains - a.grains);
 
 /**
@@ -111,7 +112,7 @@ export interface NotedOfCharge {
   others: string[];
 }
 
-/** All that was noted of so much powder or less, whole and by charge, and what it was compared with. */
+/** What was noted of so much powder or less and may tell of pressure, whole and by charge, and what it was compared with. */
 export function notedOfCharge(grains: number, known: KnownCharge): NotedOfCharge {
   const noted = notedUpTo(grains, known);
   const pressing = notedTexts(noted.filter(({ note }) => tellsOfPressure(note)));

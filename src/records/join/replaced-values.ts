@@ -225,7 +225,21 @@ function roundsTwiceText(document: LocalData, doubles: Doubles['doubles']): stri
   return `${pairs.join(' ')} Two phones have saved them. Keep the session that is right, and move the other to Trash in MY WORKSPACE.`;
 }
 
+/** Whoever loads or fires by the record of the other one has a wrong charge. */
+function namesakesText(document: LocalData, doubles: Doubles['doubles']): string {
+  const told = doubles.map(({ kind, id, other, differIn = [] }) => {
+    const [one, two] = [id, other].map((each) => membersOf(findItem(document, { kind, id: each })));
+    const values = differIn.map((member) => {
+      const { name, said } = wordsOf(member, kind, document);
+      return `${name}: ${said(one![member])} in one, ${said(two![member])} in the other.`;
+    });
+    return [`There are two boxes “${personalItemLabel(kind, one!)}”.`, ...values].join(' ');
+  });
+  return `${told.join(' ')} Find out which is which before you fire any of them, and give each a name of its own in MY WORKSPACE.`;
+}
+
 function doublesText(document: LocalData, { doubles, isSettled }: Doubles): string {
+  if (doubles.some(({ differIn }) => differIn)) return namesakesText(document, doubles);
   if (!isSettled && doubles.every(({ kind }) => kind === 'chronographSession'))
     return roundsTwiceText(document, doubles);
   const names = doubles.map((ref) => `“${personalItemLabel(ref.kind, membersOf(findItem(document, ref)))}”`);

@@ -20,7 +20,7 @@ const load = {
   bulletWeightGrains: 155,
   powder: 'N140',
   powderChargeGrains: 44,
-  notes: 'shoots well',
+  notes: 'seated longer',
 } as LoadProfile;
 
 function heardAt(grains: number, ofNew: Partial<LoadProfile> = {}, notes = 'prim. flat, bolt sticky!') {
@@ -40,7 +40,7 @@ function heardAt(grains: number, ofNew: Partial<LoadProfile> = {}, notes = 'prim
 }
 
 const OF_BOX = 'At 45 gr you noted: “prim. flat, bolt sticky!” (bx 7)';
-const OF_LOAD = 'At 44 gr you noted: “shoots well” (L2)';
+const OF_LOAD = 'At 44 gr you noted: “seated longer” (L2)';
 
 test.each<[string, number, Partial<LoadProfile>, pressing: string[], others: string[]]>([
   ['as much', 45, {}, [OF_BOX], [OF_LOAD]],

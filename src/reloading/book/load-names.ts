@@ -42,12 +42,19 @@ export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean
   return isOtherRound({ ...UNSAID, ...load }, { ...rounds, powder, bullet, primer });
 }
 
-/** The load of a batch where its rifle and its rounds are told elsewhere; empty where nobody knows it. */
+/**
+ * The load of a batch where its rifle and its rounds are told elsewhere; empty where nobody knows it. With a charge that only these rounds
+ * have, its name would be that of no load.
+ */
 export const bareLoadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
-  linkedLoadThen(document, row.loadId, (load) => roundsIn(row, load));
+  linkedLoadThen(document, row.loadId, (load) => {
+    const rounds = roundsIn(row, load);
+    return rounds.powderChargeGrains === load.powderChargeGrains ? rounds : null;
+  });
 
 /** The load of a batch, beside what is in its rounds. What it is now is told with the charge that it has now. */
-export const loadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
-  isLoadChanged(document, row)
-    ? `Load now: ${loadBesideOthers(document, row.loadId)}`
-    : loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load));
+export function loadOfBatch(document: LocalData, row: ReloadBatchRow): string {
+  const now = loadBesideOthers(document, row.loadId);
+  const then = loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load));
+  return isLoadChanged(document, row) || now !== then ? `Load now: ${now}` : now;
+}

@@ -1,5 +1,4 @@
 import type { Notice } from '../../core/asking';
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution } from '../../records/charges/charge-doubts';
 import { withSoundOffer } from '../../records/charges/charge-slips';
@@ -13,13 +12,8 @@ import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../..
 import type { Bullet } from '../../records/parts/bullet-names';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
-import { grouped } from '../../shared/grouped';
 import { readNumber } from '../../shared/numbers';
-import { isReadLater } from '../../shared/read-later';
-import { remembered } from '../../shared/remembered';
-import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
-import { bareName } from '../../shared/words';
 import {
   type Doubt,
   type FormLine,
@@ -30,20 +24,21 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
-import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
+import { AS_DATE } from '../../ui/form/typed-date';
 import { notANumber } from '../../ui/form/typed-number';
 import { askingInstead } from '../../ui/form/typed-unit';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
-import { roundsDoubt, roundsText } from '../batch/round-count';
+import { roundsDoubt } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { chargeDoubt, formerLoadDoubt, leftOutDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
-import { mayHavePowderOf } from '../editor/held-powder';
+import { heldIn, mayHavePowderOf } from '../editor/held-powder';
 import { numberReading } from '../editor/inputs';
 import { besideUsualDoubt, fieldDoubt, roundBeside } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
+import { boxesOfDay, contentsText, isOtherCharge, KEEP_NAME, TOLD_APART } from './namesakes';
 
 interface QuickNumber extends NumberLimits {
   suffix?: 'gr' | 'mm';
@@ -88,39 +83,26 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   twinsLoad?: string;
 }
 
-/** Of an old box, its owner may only know the month: they write it the same way again. */
-const dayOf = (date: unknown): string => readTypedDate(textOf(date)) ?? bareName(textOf(date));
-
-const byLot = remembered((batches: LocalData['reloadBatches']) =>
-  grouped(batches.filter(isPersonalItemVisible), ({ lot }) => bareName(textOf(lot))),
-);
-
 /** Whether there is something to say of the load's own charge for whoever loads more of it. */
 export const isAskedOfLoad = (grains: number, ofLoad: KnownCharge): boolean =>
   chargeCaution(grains, ofLoad) !== '' || jarDoubt(grains, ofLoad, POWDER) !== undefined;
 
-export function twinOfQuick(
-  { reloadBatches, loads }: Pick<LocalData, 'reloadBatches' | 'loads'>,
-  { id, rifleId }: Pick<LoadProfile, 'id' | 'rifleId'>,
+export const twinOfQuick = (
+  document: Pick<LocalData, 'reloadBatches' | 'loads'>,
+  { id: loadId, rifleId }: Pick<LoadProfile, 'id' | 'rifleId'>,
   { lot, date }: QuickForm,
-): ReloadBatchRow | undefined {
-  const day = dayOf(date);
-  if (lot.trim() === '' || day === '' || isReadLater(reloadBatches)) return undefined;
-  const ofRifle = new Set(loads.filter((load) => load.rifleId === rifleId).map((load) => load.id));
-  const twins = ((byLot(reloadBatches).get(bareName(lot)) ?? []) as ReloadBatchRow[]).filter(
-    ({ loadId, loadedAt }) => ofRifle.has(loadId) && dayOf(loadedAt) === day,
-  );
-  return twins.find(({ loadId }) => loadId === id) ?? twins[0];
-}
+): ReloadBatchRow | undefined => boxesOfDay({ lot, date, loadId, rifleId }, document)[0];
 
-function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
+function twinDoubt({ twin, twinsLoad, ofRounds }: KnownOfQuick): Doubt | undefined {
   if (!twin) return undefined;
-  const rounds = roundsText({ ...twin });
-  const [of, question, kept] = twinsLoad
-    ? [`${twinsLoad} from this day`, 'Can you tell the two boxes apart?', 'YES, KEEP THE NAME']
-    : ['this load and day', 'Is this a second one?', 'YES, A SECOND ONE'];
+  const contents = contentsText(twin);
+  const isSurelyOther = twinsLoad || isOtherCharge(heldIn(twin).grains, ofRounds);
+  const [question, kept] = isSurelyOther
+    ? [TOLD_APART, KEEP_NAME]
+    : ['Is this a second one?', 'YES, A SECOND ONE'];
+  const of = twinsLoad ? `${twinsLoad} from this day` : 'this load and day';
   return {
-    message: `You have a batch “${twin.lot}” of ${of} already${rounds && `, with ${rounds}`}. ${question}`,
+    message: `You have a batch “${twin.lot}” of ${of} already${contents && `, with ${contents}`}. ${question}`,
     kept,
   };
 }

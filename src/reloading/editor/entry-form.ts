@@ -32,6 +32,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
+import { LOT } from './lot-input';
 import { batchChargeDoubt, copyDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
@@ -74,7 +75,7 @@ export const notesInput = (label: string): BatchInput => ({
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
-  textInput('lot', 'Lot / batch name'),
+  LOT,
   DATE,
   QUANTITY,
   CHARGE,

@@ -30,9 +30,9 @@ import {
   type ReferenceInputs,
   roundNumber,
   roundReferenceInput,
-  textInput,
   type ValueInput,
 } from './inputs';
+import { LOT } from './lot-input';
 import { batchChargeDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
@@ -49,7 +49,7 @@ const CHARGE = {
 /** What was read or is known of the batch as a whole, from the top of the screen down. */
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
-  handwritten(textInput('lot', 'Lot / batch name')),
+  handwritten(LOT),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...withAddedAsked(

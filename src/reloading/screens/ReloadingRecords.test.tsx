@@ -522,12 +522,13 @@ test.each(['spring ’22', '2/24'])(
 );
 
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
-  const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
+  const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02', powderChargeGrains: 41.5 }));
   type('Date loaded', '2 May 2026');
   type('Lot / batch', 'r-7');
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(1);
   screen.getByText(/^You have a batch “R-7” of this load and day already/);
+  screen.getByText(/Is this a second one\?$/);
   // On their boxes stands nothing else.
   const ofLoad = async (loadId: string) =>
     act(async () =>
@@ -543,6 +544,17 @@ test('a batch that is typed off its paper twice is asked about, and a new lot is
   type('Lot / batch', 'R-8');
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(2);
+});
+
+test('a box of that name and day with another charge is no second one: they must be told apart', async () => {
+  openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02', powderChargeGrains: 41.5 }));
+  type('Date loaded', '2 May 2026');
+  type('Powder charge', '40.5');
+  type('Lot / batch', 'r-7');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(
+    /^You have a batch “R-7” of this load and day already, with .*41\.5 gr.* Can you tell the two/,
+  );
 });
 
 test('a quick batch that was begun is discarded with one press, and another one brings it back', async () => {

@@ -7,10 +7,10 @@ import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { roundsText } from '../batch/round-count';
 import { recordBatchOf } from '../batch/stored-batches';
 import { batchName } from '../book/card-texts';
 import { trashedBatches, trashedPhotoDrafts } from '../book/lists';
+import { contentsText } from '../book/namesakes';
 import type { ItemActions } from './item-actions';
 
 interface TrashProps extends ItemActions {
@@ -30,7 +30,7 @@ export function TrashedBatches({ document, ...actions }: TrashProps) {
         {(row) => (
           <TrashedItem
             key={row.id}
-            line={described(row.loadedAt, roundsText({ ...row }), recordBatchOf(row)?.displayNumber)}
+            line={described(row.loadedAt, contentsText(row), recordBatchOf(row)?.displayNumber)}
             restoreLabel="RESTORE BATCH"
             target={{ kind: 'reloadBatch', id: row.id }}
             title={batchName(row, document)}

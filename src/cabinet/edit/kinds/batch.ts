@@ -14,6 +14,7 @@ import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/roun
 import { shotBeforeDoubt } from '../../../reloading/batch/shot-before';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import { takenLotDoubt } from '../../../reloading/book/namesakes';
 import { addedRoundsDoubt } from '../../../reloading/editor/added-rounds';
 import {
   askedOfCharge,
@@ -122,7 +123,9 @@ export const BATCH: EditKind = {
     },
     text('lot', 'Lot / batch name', undefined, {
       hint: numberOnPaper(item) || undefined,
-      doubtAmong: ofTheseRounds(nameDoubt),
+      doubtAmong: (lot, batch, document) =>
+        ofTheseRounds(nameDoubt)(lot, batch, document) ??
+        takenLotDoubt(textOf(lot), batch as ReloadBatchRow, document),
     }),
     [
       {

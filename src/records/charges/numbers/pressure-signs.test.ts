@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { tellsOfPressure } from './pressure-signs';
+import { mayTellOfPressure, tellsOfPressure } from './pressure-signs';
 
 test.each([
   'prim. flat, bolt sticky!',
@@ -24,4 +24,18 @@ test.each([
   'feb 23, for the club match',
 ])('“%s” does not', (note) => {
   expect(tellsOfPressure(note)).toBe(false);
+});
+
+test.each([
+  ['given to Petr: 10', false],
+  ['Long range / 140 match', false],
+  ['shoots well', false],
+  ['shoots well, závěr šel ztuha', true],
+  ['given to Petr: 10 | seated longer', true],
+  ['for the match, 42.4', true],
+  ['no pressure signs', true],
+  ['loaded to Max', true],
+  ['46 !!', true],
+])('“%s” may tell of pressure: %s', (note, may) => {
+  expect(mayTellOfPressure(note)).toBe(may);
 });

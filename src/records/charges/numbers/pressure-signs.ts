@@ -1,5 +1,5 @@
 import { rememberedText } from '../../../shared/remembered';
-import { word } from '../../../shared/words';
+import { LETTER, word } from '../../../shared/words';
 
 // How people write, in the languages in which boxes are written on, that rounds had too much pressure.
 
@@ -45,9 +45,30 @@ const partsOf = (note: string): string[] =>
   note.split(/[,;!?\n]|\.\s+(?=\p{Lu})/u).flatMap((part) => part.split(BUT));
 
 /**
- * Whether a note surely tells of too much pressure. That only decides what stands out: all other notes are read beside a charge, too, so a
- * word that is missing here hides nothing.
+ * Whether a note surely tells of too much pressure. That only decides what stands out: all others that may do so are read beside a charge,
+ * too, so a word that is missing here hides nothing.
  */
 export const tellsOfPressure = rememberedText((note) =>
   partsOf(note).some((part) => SIGN.test(part) && !NONE.test(part)),
+);
+
+/** To whom rounds went, what they are for, and how they shoot. */
+const OF_USE = new RegExp(
+  [
+    word(`(?:given|sold|lent|verkauft|gegeben|gegee|gegeven)(?: \\d+)? (?:to|an|aan|vir) ${LETTER}+`),
+    word('shoots? (?:very )?(?:well|good|fine)|schießt (?:sehr )?gut|schiet goed|skiet goed'),
+    word(
+      'for|the|my|our|and|at|in|on|only|rounds?|left|box|long|short|range|distance|day|match(?:es)?|club|competition',
+      'practi[cs]e|training|hunt(?:ing)?|plinking|season|summer|winter|für|den|die|das|und|nur|patronen|schachtel|jagd',
+      'wettkampf|verein|vir|voor|net|alleen|jag|jacht|wedstrijd|kompetisie',
+    ),
+    // One with a point may be a charge.
+    '(?<![\\d.,])\\d+(?![.,]?\\d)',
+  ].join('|'),
+  'giu',
+);
+
+/** Whether a note may tell of pressure: of a word, or a “!!”, that isn't surely about something else, no table knows that. */
+export const mayTellOfPressure = rememberedText(
+  (note) => tellsOfPressure(note) || /[^\s.,:;/|()&–-]/u.test(note.replace(OF_USE, ' ')),
 );
