@@ -2,7 +2,7 @@ import { roundedClicks, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
+import { elevationInWindOf, levelWindClicks, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
@@ -10,6 +10,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { wasBeside } from './beside-aim';
+import { levelWindSeenRad } from './level-wind-seen';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
 import { readSideways } from './read-sideways';
@@ -197,6 +198,22 @@ export function besideAsked(quiet: QuietMiss, toDial: number): QuietMiss | null 
     : quiet;
 }
 
+/** On a slope, that tells which of its two numbers was right there, and may be again. */
+function levelWindSeenText(
+  { shot: { actualInitialDial: dial } }: ShotResult,
+  solution: BallisticSolution,
+  levelWindRad: number,
+): string {
+  const clicks = turretText(wholeClicks(levelWindRad, dial), ...TURRET_SIDES.elevationClicks);
+  const isOpenAgain = levelWindClicks(solution) !== null;
+  return [
+    `That agrees with ${clicks.replace(' ', '\u00a0')}, the clicks for level wind: it blew level there.`,
+    isOpenAgain && 'If it does so now, dial those for level wind.',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
 /** Why a group that was high or low, if at all, asks for nothing; empty for one of here that is off sideways, which is told as that. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
   const sidewaysRad = (readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY) - missingRad.wind;
@@ -204,6 +221,8 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
   if (isOffSideways && !isOfSender(result.shot)) return '';
   if (!wasBeside(result, 'elevation')) return SO_LITTLE;
   if (isNoGroup(result)) return fewShotsText(result);
+  const levelWindRad = levelWindSeenRad(result, missingRad.elevation);
+  if (levelWindRad !== undefined) return levelWindSeenText(result, solution, levelWindRad);
   const centredRad = result.observation.observedCorrection!.elevation.radians - missingRad.elevation;
   const missedRad = missedInAnyWind(result.shot, centredRad);
   if (Math.abs(missedRad) < leastMissRad()) {
