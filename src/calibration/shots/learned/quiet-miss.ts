@@ -24,6 +24,8 @@ export interface QuietMiss extends ShotResult, AirThen {
   why: string;
   /** Another wind than the solution was told of blew: it may still do so. */
   isWindWrong?: boolean;
+  /** It speaks for the smaller of the numbers that stand there, the one for level wind. */
+  isForLevelWind?: boolean;
 }
 
 type Angles = Readonly<Record<'elevation' | 'wind', number>>;
@@ -51,11 +53,19 @@ export function quietMissOf(
       : heightAwayFromZero(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
+  const ofWind = windText(result);
+  const isWindWrong = ofWind !== '' && mayStillBlow(result, solution);
+  const wind = isWindWrong && { isWindWrong };
+  const ofLevelWind = levelWindSeenText(result, solution, missingRad);
+  if (ofLevelWind) {
+    const isForLevelWind = levelWindClicks(solution) !== null;
+    const why = [ofLevelWind, ofWind].filter(Boolean).join(' ');
+    return { ...result, why, ...wind, ...(isForLevelWind && { isForLevelWind }) };
+  }
   const why = wasCentred(result, true)
     ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
-  const isWindWrong = windText(result) !== '' && mayStillBlow(result, solution);
-  return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
+  return why ? { ...result, why, ...wind } : null;
 }
 
 /** Whether it was high or low, and not only because other clicks were dialled than the load asks for by now. */
@@ -198,20 +208,16 @@ export function besideAsked(quiet: QuietMiss, toDial: number): QuietMiss | null 
     : quiet;
 }
 
-/** On a slope, that tells which of its two numbers was right there, and may be again. */
-function levelWindSeenText(
-  { shot: { actualInitialDial: dial } }: ShotResult,
-  solution: BallisticSolution,
-  levelWindRad: number,
-): string {
-  const clicks = turretText(wholeClicks(levelWindRad, dial), ...TURRET_SIDES.elevationClicks);
-  const isOpenAgain = levelWindClicks(solution) !== null;
-  return [
-    `That agrees with ${clicks.replace(' ', '\u00a0')}, the clicks for level wind: it blew level there.`,
-    isOpenAgain && 'If it does so now, dial those for level wind.',
-  ]
-    .filter(Boolean)
-    .join(' ');
+/** Of a group on a slope, which of its two numbers was right there, and may be again; empty where that was the large one, or none. */
+function levelWindSeenText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
+  const levelWindRad = isNoGroup(result) ? undefined : levelWindSeenRad(result, missingRad.elevation);
+  if (levelWindRad === undefined) return '';
+  const clicks = turretText(
+    wholeClicks(levelWindRad, result.shot.actualInitialDial),
+    ...TURRET_SIDES.elevationClicks,
+  );
+  const seen = `That agrees with ${clicks.replace(' ', '\u00a0')}, the clicks for level wind: it blew level there.`;
+  return levelWindClicks(solution) === null ? seen : `${seen} If it does so now, dial those for level wind.`;
 }
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one of here that is off sideways, which is told as that. */
@@ -221,8 +227,6 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
   if (isOffSideways && !isOfSender(result.shot)) return '';
   if (!wasBeside(result, 'elevation')) return SO_LITTLE;
   if (isNoGroup(result)) return fewShotsText(result);
-  const levelWindRad = levelWindSeenRad(result, missingRad.elevation);
-  if (levelWindRad !== undefined) return levelWindSeenText(result, solution, levelWindRad);
   const centredRad = result.observation.observedCorrection!.elevation.radians - missingRad.elevation;
   const missedRad = missedInAnyWind(result.shot, centredRad);
   if (Math.abs(missedRad) < leastMissRad()) {

@@ -94,7 +94,9 @@ test('a group that missed by just what a level wind does tells so, and is no rea
   const { calculation } = onSlope.snapshot;
   const impactVertical = sidedTextOf(-calculation.levelWindRad! * 500 * 100);
   shooter.enterResult(onSlope, { impactVertical, impactHorizontal: '0', shotCount: '3' });
-  expect(quietMiss(document(), calculation)?.why).toBe(
+  const quiet = quietMiss(document(), calculation);
+  expect(quiet?.isForLevelWind).toBe(true);
+  expect(quiet?.why).toBe(
     `That agrees with ${levelWindClicks(calculation)}\u00a0UP, the clicks for level wind: it blew level there. If it does so now, dial those for level wind.`,
   );
   Object.assign(conditions, { shotAngleDeg: 0, windSpeedKmh: 0 });
