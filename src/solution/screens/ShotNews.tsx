@@ -195,7 +195,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           {...(quiet.isWindWrong
             ? { action: 'ENTER THE WIND', onPress: () => enterCondition('windSpeedKmh') }
             : { action: 'SHOW', onPress: () => showResult(quiet.shot.id) })}
-          isQuiet
+          isQuiet={!quiet.isForLevelWind}
           onStrong
           text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />

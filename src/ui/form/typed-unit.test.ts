@@ -29,6 +29,9 @@ test.each([
   ['-10 °C', '°F', '14'],
   ['65°', '°C', '65'],
   ['29.92 inHg', 'hPa', '1013.21'],
+  ['780 mb', 'hPa', '780'],
+  ['585 mmHg', 'hPa', '779.93'],
+  ['101,325 kPa', 'hPa', '1013.25'],
   ['10 mph', 'km/h', '16.09'],
   ['1 mil', 'MOA', '3.438'],
   // Scales and rulers are read in fractions.

@@ -2,6 +2,7 @@ import { roundDown, roundTo } from '../../shared/numbers';
 import {
   GRAINS_PER_GRAM,
   HPA_PER_INHG,
+  HPA_PER_MMHG,
   KMH_PER_MPH,
   KMH_PER_MPS,
   METRES_PER_FOOT,
@@ -38,8 +39,10 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   deg: ['°', 'degree', 'degrees'],
   '°C': ['°', 'c', 'celsius'],
   '°F': ['°', 'f', 'fahrenheit'],
-  hPa: ['mbar'],
+  hPa: ['mbar', 'mb', 'millibar', 'millibars'],
+  kPa: [],
   inHg: ['inchesofmercury'],
+  mmHg: ['millimetresofmercury', 'torr'],
   MOA: [],
   MIL: ['mils', 'mrad'],
   '%': [],
@@ -61,7 +64,7 @@ const MEASURES: readonly Readonly<Record<string, number>>[] = [
   { 'km/h': 1, 'm/s': KMH_PER_MPS, fps: KMH_PER_MPS * METRES_PER_FOOT, mph: KMH_PER_MPH, kn: 1.852 },
   { gr: 1, g: GRAINS_PER_GRAM, mg: GRAINS_PER_GRAM / 1000 },
   { '°C': 1, '°F': 5 / 9 },
-  { hPa: 1, inHg: HPA_PER_INHG },
+  { hPa: 1, kPa: 10, inHg: HPA_PER_INHG, mmHg: HPA_PER_MMHG },
   { MIL: 1, MOA: MIL_PER_MOA },
 ];
 
@@ -88,7 +91,7 @@ function split(typed: string) {
 }
 
 /** Nothing here measures a thousand of these, so a comma between them can only be the decimal one. */
-const NEVER_THOUSANDS: readonly string[] = ['cm', 'in', 'g', 'inHg', 'MIL', 'MOA'];
+const NEVER_THOUSANDS: readonly string[] = ['cm', 'in', 'g', 'kPa', 'inHg', 'mmHg', 'MIL', 'MOA'];
 
 /** The number before a unit; none where its comma may mean thousands. */
 const readBefore = (unit: string, number: string): number | null =>

@@ -89,6 +89,12 @@ test.each<[off: Off, turret: 'elevation' | 'wind', more: number, told: RegExp]>(
   },
 );
 
+test('misses that grow with the distance are not called the same one', () => {
+  const { shoot } = createCompetitor();
+  const told = [0.75, 1.5, 2.25].map((lowMoa, index) => shoot(300 + 100 * index, '8', { lowMoa }));
+  expect(told.join()).not.toMatch(/same miss/);
+});
+
 test('a miss that the last shots foretell is asked about no more', () => {
   const { shoot, askedOf } = createCompetitor();
   expect(askedOf(500, -44)).toMatch(/Is it correct\?$/);

@@ -2,7 +2,7 @@ import { roundedClicks, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
+import { elevationInWindOf, levelWindClicks, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
@@ -10,6 +10,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { wasBeside } from './beside-aim';
+import { levelWindSeenRad } from './level-wind-seen';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
 import { readSideways } from './read-sideways';
@@ -23,6 +24,8 @@ export interface QuietMiss extends ShotResult, AirThen {
   why: string;
   /** Another wind than the solution was told of blew: it may still do so. */
   isWindWrong?: boolean;
+  /** It speaks for the smaller of the numbers that stand there, the one for level wind. */
+  isForLevelWind?: boolean;
 }
 
 type Angles = Readonly<Record<'elevation' | 'wind', number>>;
@@ -50,11 +53,19 @@ export function quietMissOf(
       : heightAwayFromZero(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
+  const ofWind = windText(result);
+  const isWindWrong = ofWind !== '' && mayStillBlow(result, solution);
+  const wind = isWindWrong && { isWindWrong };
+  const ofLevelWind = levelWindSeenText(result, solution, missingRad);
+  if (ofLevelWind) {
+    const isForLevelWind = levelWindClicks(solution) !== null;
+    const why = [ofLevelWind, ofWind].filter(Boolean).join(' ');
+    return { ...result, why, ...wind, ...(isForLevelWind && { isForLevelWind }) };
+  }
   const why = wasCentred(result, true)
     ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
-  const isWindWrong = windText(result) !== '' && mayStillBlow(result, solution);
-  return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
+  return why ? { ...result, why, ...wind } : null;
 }
 
 /** Whether it was high or low, and not only because other clicks were dialled than the load asks for by now. */
@@ -198,6 +209,18 @@ export function besideAsked(quiet: QuietMiss, toDial: number): QuietMiss | null 
         why: `By itself, so little may be chance. All your results together ask for ${turretText(toDial, ...TURRET_SIDES.elevationClicks)}.`,
       }
     : quiet;
+}
+
+/** Of a group on a slope, which of its two numbers was right there, and may be again; empty where that was the large one, or none. */
+function levelWindSeenText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
+  const levelWindRad = isNoGroup(result) ? undefined : levelWindSeenRad(result, missingRad.elevation);
+  if (levelWindRad === undefined) return '';
+  const clicks = turretText(
+    wholeClicks(levelWindRad, result.shot.actualInitialDial),
+    ...TURRET_SIDES.elevationClicks,
+  );
+  const seen = `That agrees with ${clicks.replace(' ', '\u00a0')}, the clicks for level wind: it blew level there.`;
+  return levelWindClicks(solution) === null ? seen : `${seen} If it does so now, dial those for level wind.`;
 }
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one of here that is off sideways, which is told as that. */

@@ -163,10 +163,10 @@ function missTold(
   const movedSince = lastBeforeMove?.shot.usedAt ?? '';
   const everywhere = missEverywhere(
     offRad,
-    missedFarther.filter(
-      (each) =>
-        ofNow.includes(each) && each.shot.usedAt > movedSince && each.readings[0]!.missedRad * offRad > 0,
-    ),
+    missedFarther
+      .filter((each) => ofNow.includes(each) && each.shot.usedAt > movedSince)
+      .map((each) => ({ ...each, missedRad: each.readings[0]!.missedRad }))
+      .filter(({ missedRad }) => missedRad * offRad > 0),
   );
   return (
     miss && {

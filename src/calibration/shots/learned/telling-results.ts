@@ -7,6 +7,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import type { ShotResult } from '../../ledger/shot-results';
 import type { FormerZero } from '../zero/flight-from-zero';
 import { isKnownZero } from './accounts';
+import { levelWindSeenRad } from './level-wind-seen';
 import { type Reading, readingsOf } from './result-by-now';
 import { heldOf } from './same-round';
 import { hasSameZero, isNoGroup, resultsFor, SEVERAL, shotCountOf } from './told-miss';
@@ -74,6 +75,8 @@ export function tellingResults(
     const isOfNow = shot.usedAt > turnedAt && hasSameZero(shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
+    // What a level wind did on a slope tells nothing of the load.
+    if (levelWindSeenRad(result) !== undefined) continue;
     const held = heldOf(shot.snapshot.load, load);
     const from = { shot, formerZero, held, air: unsolvedThen(solution, shot) };
     const isTelling =

@@ -7,7 +7,7 @@ import { predictedElevationMoa } from '../../profiles/predicted-elevation';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
 import { zeroOfLoad } from '../zero/zero-of-load';
-import { contradictedResult } from './learned-miss';
+import { contradictedResult, learnedMisses, quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { velocityDoubt } from './velocity-doubt';
 
@@ -81,6 +81,28 @@ test('what a level wind may have done contradicts no group that was shot in calm
     ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
   };
   expect(contradictedResult(document, shot.snapshot.calculation)).toBeNull();
+});
+
+test('a group that missed by just what a level wind does tells so, and is no reason for other clicks', () => {
+  const conditions = { shotAngleDeg: 35, windSpeedKmh: 25, windFromClock: 6 };
+  const shooter = createShooter({ conditions });
+  const document = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  });
+  const onSlope = shooter.fire(500);
+  const { calculation } = onSlope.snapshot;
+  const impactVertical = sidedTextOf(-calculation.levelWindRad! * 500 * 100);
+  shooter.enterResult(onSlope, { impactVertical, impactHorizontal: '0', shotCount: '3' });
+  const quiet = quietMiss(document(), calculation);
+  expect(quiet?.isForLevelWind).toBe(true);
+  expect(quiet?.why).toBe(
+    `That agrees with ${levelWindClicks(calculation)}\u00a0UP, the clicks for level wind: it blew level there. If it does so now, dial those for level wind.`,
+  );
+  Object.assign(conditions, { shotAngleDeg: 0, windSpeedKmh: 0 });
+  const level = shooter.fire(600);
+  shooter.enterResult(level, { impactVertical: '-25', impactHorizontal: '0', shotCount: '3' });
+  expect(learnedMisses(document(), calculation).map(({ shot }) => shot.id)).toEqual([level.id]);
 });
 
 test.each([
