@@ -42,6 +42,7 @@ import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { openTwice } from './shots/flight-ledger';
 import { misreadWindsText } from './shots/learned/misread-winds';
 import { putAwayRefusal } from './shots/put-away';
+import { withScopesAsKnown } from './shots/scope/scope-then';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
 import { withWordOnZero } from './shots/zero/word-on-zero';
@@ -160,8 +161,11 @@ export function createCalibration(core: Core) {
           entries,
           at,
           noted ? null : correctedId,
-          turretTests(latest),
-          knownZeroings(noted ? { ...latest, calibration: noted.ledger } : latest),
+          {
+            turretTests: turretTests(latest),
+            zeroings: knownZeroings(noted ? { ...latest, calibration: noted.ledger } : latest),
+            asKnown: (kept) => withScopesAsKnown(latest, kept),
+          },
         );
         const told = withWhatFollows(
           result,

@@ -22,7 +22,7 @@ import type { ChronographSession } from '../records/velocity/chronograph-session
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
-import { boxByNow, boxEnteredSince, boxesBy, otherBoxesBy } from '../reloading/book/boxes';
+import { boxByNow, boxesBy, boxLoadedSince, otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
@@ -76,7 +76,7 @@ export function whyNoMore(
 ): string {
   const name = isReadLater(document.reloadBatches) ? undefined : boxByNow(id, document)?.name;
   if (!name) return '';
-  const newer = boxEnteredSince(load, since, localDateOnly(new Date(at)), document);
+  const newer = boxLoadedSince(load, since, localDateOnly(new Date(at)), document);
   if (newer && newer.id !== id) {
     return `“${newer.name}” was loaded since you chose “${name}”. Choose the rounds that you shoot now.`;
   }

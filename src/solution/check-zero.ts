@@ -6,6 +6,7 @@ import {
   withMissStanding,
   withWordOnZero,
   withWordTakenBack,
+  wordOfHit,
   wordOnZero,
 } from '../calibration/shots/zero/word-on-zero';
 import { isStanding, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
@@ -93,6 +94,9 @@ const ZEROED_AGAIN = 'ZEROED AGAIN WITH THIS LOAD';
 const scalesSetLabel = ({ result }: Extract<ZeroOfLoad, { state: 'misses' }>): string =>
   'zeroedWith' in result ? ZEROED_AGAIN : TURNED_SINCE;
 
+const SAID_BY_MISTAKE = 'SAID BY MISTAKE';
+const TAKEN_BACK = `press ${SAID_BY_MISTAKE}: then what was known of the zero before counts again.`;
+
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
 function askOfZero(core: Asker): void {
   const { documents } = core;
@@ -119,21 +123,20 @@ function askOfZero(core: Asker): void {
   };
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
+  // What was said by mistake goes on to say from where older shots count, also once the rifle was put right.
+  const word = zero.state === 'misses' ? zero.word : wordOfHit(document, solution, zero.hit);
+  if (word) {
+    buttons.push({
+      label: SAID_BY_MISTAKE,
+      onPress: () => documents.update((now) => withWordTakenBack(now, word)),
+    });
+  }
   const notZeroedSince = {
     label: 'NOT ZEROED SINCE',
     onPress: () => documents.update((now) => withMissStanding(now, solution)),
   };
   if (zero.state === 'misses') {
-    const { word } = zero;
-    buttons.push(
-      word
-        ? {
-            label: 'SAID BY MISTAKE',
-            onPress: () => documents.update((now) => withWordTakenBack(now, word)),
-          }
-        : notZeroedSince,
-      { label: scalesSetLabel(zero), onPress: keep(true) },
-    );
+    buttons.push(...(word ? [] : [notZeroedSince]), { label: scalesSetLabel(zero), onPress: keep(true) });
   } else if (zero.turn?.missed) {
     // It was seen to hit, and may have been turned for another load: the answers are to that.
     buttons.push(
@@ -157,7 +160,15 @@ function askOfZero(core: Asker): void {
   }
   dialogs.show({
     title: `Does ${loadNameIn(document, solution)} hit at the ${distanceText(zeroDistanceM, document.settings)} zero?`,
-    message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM, hasResults)}`,
+    message: [
+      zeroText(document, solution),
+      whatToDo(zero, zeroDistanceM, hasResults),
+      zero.state === 'unknown' &&
+        word &&
+        `If what you said on ${dayText(word.saidAt ?? word.at)} wasn’t so, ${TAKEN_BACK}`,
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     dismissable: true,
     buttons,
   });
@@ -172,8 +183,8 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
   const loadName = loadNameIn(document, solution);
   const question = {
     title: `Does ${loadName} hit at the zero?`,
-    message: `On ${dayText(word.saidAt ?? word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, press SAID BY MISTAKE: then what was known of the zero before counts again.`,
-    confirm: 'SAID BY MISTAKE',
+    message: `On ${dayText(word.saidAt ?? word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, ${TAKEN_BACK}`,
+    confirm: SAID_BY_MISTAKE,
     cancel: 'IT HITS THERE',
     isCancelFirst: true,
   };

@@ -2,6 +2,7 @@ import { dialText } from '../ballistics/dial-text';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import { lastOfDay } from '../calibration/ledger/standing-shots';
 import { parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
+import { withClicksAsKnown } from '../calibration/shots/scope/scope-then';
 import { fieldTimeOf } from '../document/items/fields';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
@@ -49,11 +50,12 @@ function isBeforeRecord({ createdAt, remountedAt, formerMounted = [] }: RiflePro
 
 /** What the rifle is known to have had at a time before it got its scope, barrel or mount of now. */
 function clickShownAt(
-  { calibration, zeroings }: LocalData,
+  document: LocalData,
   rifle: RifleProfile,
   at: string,
 ): { click: Click; at: string } | undefined {
-  const shots = calibration.shotEvents.flatMap((shot) => {
+  const { zeroings } = document;
+  const shots = withClicksAsKnown(document, document.calibration).shotEvents.flatMap((shot) => {
     const { snapshot, actualInitialDial: click, usedAt } = shot;
     // What is recorded later is told in clicks of that time.
     if (snapshot.rifle.id !== rifle.id || isOnlyDayKnown(shot)) return [];
@@ -101,7 +103,11 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   const former = shown?.click ?? recorded.find((click) => !isOfNow(click)) ?? usualOther(now);
   if (isOfNow(former)) return null;
   const { remountedAt: changedAt = '' } = rifle;
-  const ofDay = lastOfDay(calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
+  const ofDay = lastOfDay(
+    withClicksAsKnown(document, calibration),
+    at,
+    (snapshot) => snapshot.rifle.id === rifle.id,
+  );
   const choices = [former, now].map(markedClickText);
   const choiceOf = (click: Click | undefined) =>
     click && choices.find((choice) => choice === markedClickText(click));

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { withSight } from '../calibration/ledger/sight-then';
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { createRecordedAgain } from '../calibration/shots/entry/recorded-again';
 import type { Core } from '../core/core';
@@ -48,18 +49,20 @@ const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | nu
   one.distanceM === other.distanceM &&
   localDateOnly(new Date(one.calculatedAt)) === localDateOnly(new Date(other.calculatedAt));
 
-/** What was typed for a shot of an earlier day. What was said of its rifle is true of no other one. */
-const typedOf = (
-  { usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShotEvent,
-  solution: BallisticSolution | null,
-) => ({
-  shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
-  saidOfDay:
-    snapshot.rifle.id === solution?.rifleId
-      ? { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) }
-      : undefined,
-  dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
-});
+/** What was typed for a shot of an earlier day, in clicks as they are known by now. What was said of its rifle is true of no other one. */
+function typedOf(fired: UsedSolutionShotEvent, { lastSolution, rifles }: LocalData) {
+  const { usedAt, snapshot } = fired;
+  const rifle = rifles.find(({ id }) => id === snapshot.rifle.id);
+  const { actualInitialDial: dial } = rifle ? withSight(fired, rifle) : fired;
+  return {
+    shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
+    saidOfDay:
+      snapshot.rifle.id === lastSolution?.rifleId
+        ? { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) }
+        : undefined,
+    dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
+  };
+}
 
 /** What its shooter has opened, typed and said on the card of the solution that stands there, until they record the shot. */
 export function createSolutionCard({ documents, subject }: Core) {
@@ -140,7 +143,7 @@ export function createSolutionCard({ documents, subject }: Core) {
       const document = documents.latest();
       const again = recordedAgain.open();
       if (again) {
-        changeCard(() => typedOf(again, document.lastSolution));
+        changeCard(() => typedOf(again, document));
         return;
       }
       const [said, box] = [roundsSaidSince(document), boxNow(document)];

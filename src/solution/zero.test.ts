@@ -809,6 +809,24 @@ test.each<[word: string, missed: typeof MATCH | null]>([
   },
 );
 
+test('a word by mistake is taken back also once the zero distance was put right: shots of before count from there then', () => {
+  const told = (word?: string) => {
+    const { shoot, answer, edit, correct, sentFor } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
+    edit({ zeroDistanceM: 300 });
+    shoot(MATCH, 600, '-110', '0', { shotCount: '3' });
+    shoot(MATCH, 300, '-40', '0', { shotCount: '5' });
+    if (word) answer(MATCH, word);
+    correct({ zeroDistanceM: 100 }, 'IT IS ZEROED THERE');
+    if (word) answer(MATCH, 'SAID BY MISTAKE');
+    answer(MATCH, 'ZEROED WITH THIS LOAD', checkZero, 'ZEROED BEFORE');
+    const document = sentFor(600);
+    return learnedMisses(document, document.lastSolution!).map(({ neededClicks }) => neededClicks);
+  };
+  const clicks = told();
+  expect(clicks).toEqual([[65, 65]]);
+  expect(told('TURNED SINCE, SCALES SET TO 0')).toEqual(clicks);
+});
+
 test.each([
   ['confirmed one after the other', HUNTING],
   ['of which one is proven at a distance', { ...HUNTING, verified: true }],

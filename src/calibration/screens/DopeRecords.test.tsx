@@ -10,7 +10,8 @@ import {
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { createDopeParts, type DopePart } from '../../records/dope-parts';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { sightOf } from '../../records/rifle/sight';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
@@ -423,6 +424,28 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   );
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
+});
+
+test('once a click is corrected, a result is told in it, also of a shot from before', () => {
+  const { core, elsewhere, lastDialog } = openPage();
+  const shot = elsewhere(({ fire, enterResult }) => {
+    const fired = fire(100);
+    enterResult(fired, { impactVertical: '0' });
+    return fired;
+  });
+  act(() =>
+    core.documents.update((now) => {
+      const [typed] = now.rifles as [RifleProfile];
+      const manual = { manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+      const right = { ...typed, ...manual, clickUnit: 'mil', clickValue: 0.1 } as const;
+      const correctedSight = { right: sightOf(right), wrong: [sightOf(typed)] };
+      return { ...now, rifles: [{ ...right, correctedSight }] };
+    }),
+  );
+  act(() => core.subject(createResultRequests).enterResult(shot.id));
+  type('Impact vertical', '-6');
+  save();
+  expect(lastDialog()?.message).toMatch(/^To zero the scope with this load, turn it to 6 UP \/ 0 /);
 });
 
 // 300 m asks for 19 UP, which are 13.8 cm at 100 m.
@@ -1506,10 +1529,10 @@ test('a photo of a group that a forgotten turret sent high asks about that, and 
   expect(zeroOfLoad(document, snapshot.calculation)?.state).toBe('hits');
 });
 
-test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {
+test('a photo of a miss at a zero that was confirmed on an earlier day tells what to do there, and asks nothing', async () => {
   const today = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: today - 2 * 86_400_000 });
-  const { finalize, answer, lastDialog } = await openMeasured(
+  const { finalize, lastDialog } = await openMeasured(
     {},
     {
       shoot({ enterResult, fire }) {
@@ -1521,10 +1544,9 @@ test('a photo of a miss at a zero that was confirmed on an earlier day asks whic
     },
   );
   await finalize();
-  expect(lastDialog()?.title).toBe('Was it fired before the zero was confirmed?');
-  await act(async () => answer('BEFORE THAT'));
+  expect(lastDialog()).toBeUndefined();
   const beside = screen.getByText(/^Correction: /).nextSibling?.textContent;
-  expect(beside).toBe('Done: this load hits at the zero by now.');
+  expect(beside).toMatch(/^To zero the scope with this load, turn it to /);
 });
 
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {

@@ -98,12 +98,17 @@ test('rounds of half-known days are told apart, and the first of a barrel stays 
 test('a scope that was changed between two shots of one day parts these', () => {
   const shooter = createShooter();
   shooter.rifle = { ...shooter.rifle, scope: 'Longview' };
-  for (const distanceM of [300, 100, 500]) shooter.enterResult(shooter.fire(distanceM));
+  const groups = [
+    [300, '5'],
+    [100, '1'],
+    [500, '3'],
+  ] as const;
+  for (const [distanceM, shotCount] of groups) shooter.enterResult(shooter.fire(distanceM), { shotCount });
   const core = askedAfter(shooter, { scope: 'Ridge' });
   const scopes = () =>
     flightLedger(core.documents.latest()).shotEvents.map(({ snapshot }) => snapshot.rifle.scope);
   press('What did you shoot first with the new scope?: Select');
-  press(/^1 May.*: 3 shots$/);
+  press(/^1 May.*: 9 shots$/);
   // Nobody has to answer the next question for this answer to count.
   expect(scopes()).toEqual(['Ridge', 'Ridge', 'Ridge']);
   press(/^Which of them was the first\?: .* · 300 m · /);

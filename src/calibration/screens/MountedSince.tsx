@@ -10,7 +10,9 @@ import { grouped } from '../../shared/grouped';
 import { dayText, localDateOnly } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import { DropdownField } from '../../ui/DropdownField';
+import type { CalibrationLedger } from '../ledger/ledger-types';
 import { dayShotText } from '../shots/result-texts';
+import { roundsFired } from '../shots/rounds-fired';
 import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/scope/first-shot';
 import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope/scope-question';
 
@@ -81,7 +83,7 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
   const choices = days
     .map(([day, ofDay]) => ({
       value: day,
-      label: `${dayToldOf(ofDay[0]!) || dayText(ofDay[0]!.until)}: ${namesOf(ofDay, nameOf)}`,
+      label: `${dayToldOf(ofDay[0]!) || dayText(ofDay[0]!.until)}: ${namesOf(calibration, ofDay, nameOf)}`,
     }))
     .slice(Math.max(0, place - NEAR), place + NEAR)
     .reverse();
@@ -129,8 +131,15 @@ const dayToldOf = ({ shot, session }: Shooting): string =>
 const dayOf = (shooting: Shooting): string => dayToldOf(shooting) || localDateOnly(new Date(shooting.until));
 
 /** "5 shots and Ladder" */
-function namesOf(ofDay: readonly Shooting[], nameOf: (shooting: Shooting) => string): string {
-  const count = ofDay.filter(({ shot }) => shot).length;
+function namesOf(
+  calibration: CalibrationLedger,
+  ofDay: readonly Shooting[],
+  nameOf: (shooting: Shooting) => string,
+): string {
+  const count = roundsFired(
+    calibration,
+    ofDay.flatMap(({ shot }) => shot ?? []),
+  );
   const others = ofDay.flatMap((each) => (each.shot ? [] : nameOf(each)));
   return listed([...(count > 0 ? [counted(count, 'shot')] : []), ...others]);
 }

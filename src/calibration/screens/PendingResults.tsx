@@ -23,6 +23,7 @@ import { useEvent } from '../../ui/use-event';
 import { createCalibration } from '../calibration';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
+import { withSight } from '../ledger/sight-then';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
 import { forgottenDials } from '../shots/entry/forgotten-dials';
@@ -137,7 +138,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === shot?.snapshot.rifle.id));
   const otherLoadsOfRifle = useDocument((document) => (shot ? otherLoads(document, shot) : undefined));
-  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle), otherLoadsOfRifle);
+  const blocks = entryBlocks(
+    entries,
+    shot && rifle && formerClick(withSight(shot, rifle), rifle),
+    otherLoadsOfRifle,
+  );
   const maxima = useDocument(maximaIn);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),

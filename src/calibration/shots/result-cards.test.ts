@@ -169,7 +169,7 @@ test('a shot at a tracking sheet is saved and told without a correction', () => 
   const shot = shooter.fire(100);
   const turretTests = new Set([shot.targetId]);
   const entries = { ...MEASURED, impactVertical: '+4' };
-  const saved = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), null, turretTests));
+  const saved = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now(), null, { turretTests }));
   const [entry] = dopeHistory(saved.ledger, rifle.id, load.id, { turretTests });
   const told = [saved.notice!.message, ...resultCard(entry!, settings, rifle).lines].join('\n');
   expect(told).toMatch(

@@ -5,11 +5,19 @@ import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { findBatchRow } from '../../reloading/batch/stored-batches';
 import { tellsOf } from '../../reloading/book/boxes';
 import { rememberedFor } from '../../shared/remembered';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { withRoundsAsKnown } from '../ledger/rounds-then';
 import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 
-/** How many rounds of each box were surely fired: where nobody has counted a group yet, it had one. */
+/** How many rounds were surely fired for these entries: where nobody has counted a group yet, it had one. */
+export const roundsFired = (
+  ledger: CalibrationLedger,
+  shots: readonly Pick<UsedSolutionShotEvent, 'id'>[],
+): number =>
+  shots.reduce((sum, { id }) => sum + (effectiveObservationForShot(ledger, id)?.group.shotCount ?? 1), 0);
+
+/** The same of each box. */
 const firedByBox = rememberedFor(
   ['calibration', 'firedBoxes'],
   (document: Pick<LocalData, 'calibration' | 'firedBoxes'>): ReadonlyMap<string, number> => {
@@ -19,8 +27,7 @@ const firedByBox = rememberedFor(
       const box = firedBoxes.find(({ id }) => id === shot.snapshot.fromBox?.id);
       if (!box || !tellsOf(box, firedOn(shot))) continue;
       if (isMistake(calibration, shot.id) || isOfOtherRounds(calibration, shot.id)) continue;
-      const { shotCount } = effectiveObservationForShot(calibration, shot.id)?.group ?? {};
-      fired.set(box.id, fired.get(box.id)! + (shotCount ?? 1));
+      fired.set(box.id, fired.get(box.id)! + roundsFired(calibration, [shot]));
     }
     return fired;
   },

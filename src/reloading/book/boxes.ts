@@ -115,14 +115,19 @@ function wasThere({ day, putAwayOn }: Filled, from: string, until = from): boole
 export const boxesBy = (load: LoadProfile, from: string, document: Boxes, until = from): Box[] =>
   boxesOf(document, load).flatMap((filled) => (wasThere(filled, from, until) ? filled.box : []));
 
-/** The last of them that was entered after this time. */
-export const boxEnteredSince = (
+/**
+ * The last of them that may have been loaded on that day, after this time. What was loaded on an earlier one is only written down since,
+ * as out of a notebook.
+ */
+export const boxLoadedSince = (
   load: LoadProfile,
   time: string,
   on: string,
   document: Boxes,
 ): Box | undefined =>
-  boxesOf(document, load).find((filled) => filled.enteredAt > time && wasThere(filled, on))?.box;
+  boxesOf(document, load).find(
+    (filled) => filled.enteredAt > time && wasThere(filled, on) && (daysOf(filled.loadedAt)?.[1] ?? on) >= on,
+  )?.box;
 
 /** On which days they were filled. */
 export const daysFilled = (load: LoadProfile, document: Boxes): string[] =>

@@ -25,7 +25,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { sightOf } from '../../records/rifle/sight';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { listReadLater } from '../../shared/read-later';
-import { nowIso } from '../../shared/times';
+import { localDateOnly, nowIso } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { createTargetPhotos } from '../../targets/photos/target-photos';
@@ -1666,10 +1666,16 @@ test('whoever has shot a box empty, or loaded another one since, says again whic
   expect(used()).toContain('June');
   expect(screen.queryByText(/^By your records/)).toBeNull();
 
-  const august = { ...box('August', new Date(Date.now() + 1000).toISOString()), rounds: 50 };
-  act(() =>
-    core.documents.update((now) => ({ ...now, reloadBatches: [august, ...now.reloadBatches] as never })),
-  );
+  const enter = (lot: string, loadedAt: string) => {
+    const entered = { ...box(lot, new Date(Date.now() + 1000).toISOString()), loadedAt, rounds: 50 };
+    act(() =>
+      core.documents.update((now) => ({ ...now, reloadBatches: [entered, ...now.reloadBatches] as never })),
+    );
+  };
+  // Out of a notebook, it was there when they chose.
+  enter('January', '2024-01-14');
+  expect(used()).toContain('June');
+  enter('August', localDateOnly());
   expect(used()).not.toContain('ROUNDS');
   screen.getByText(/^“.*August.*” was loaded since you chose “.*June.*”\./);
 

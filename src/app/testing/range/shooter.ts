@@ -115,7 +115,7 @@ export function createShooter(
     change((now) => {
       const at = timeOfNextEntry(now);
       const { calibration, dopeRecords, zeroings } = now;
-      const saved = taken(saveShotResult(calibration, shotId, entries, at, correctedId, undefined, zeroings));
+      const saved = taken(saveShotResult(calibration, shotId, entries, at, correctedId, { zeroings }));
       return { ...now, calibration: saved.ledger, dopeRecords: withSavedResult(dopeRecords, saved) };
     });
   }

@@ -54,6 +54,14 @@ export interface SavedResult extends LedgerStep {
   settledRecordIds?: readonly string[];
 }
 
+/** By what a result is read once it is saved. */
+interface ReadBy {
+  turretTests?: ReadonlySet<string>;
+  zeroings?: readonly Zeroing[];
+  /** With what is known by now of the scopes: clicks are told as they are dialled. */
+  asKnown?: (ledger: CalibrationLedger) => CalibrationLedger;
+}
+
 /** Saves what was entered for the shot on the screen, which may have got a result elsewhere in the meantime. */
 export function saveShotResult(
   ledger: CalibrationLedger,
@@ -61,8 +69,7 @@ export function saveShotResult(
   entries: ResultEntries,
   observedAt: string,
   correctedId: string | null = null,
-  turretTests: ReadonlySet<string> = new Set(),
-  zeroings: readonly Zeroing[] = [],
+  { turretTests = new Set(), zeroings = [], asKnown = (kept) => kept }: ReadBy = {},
 ): Attempt<SavedResult> {
   const failure = { title: 'Cannot save result', message: 'The observation was not saved.' };
   return attempt(failure, () => {
@@ -82,8 +89,13 @@ export function saveShotResult(
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
     const isTest = isTurretTest(turretTests, next, shot, observation);
-    const toDo = isTest || isOfOtherRounds(next, shot.id) ? '' : whatToDoAtZero(next, zeroings, shot);
-    const saved = { shot, observation, isTurretTest: isTest, toDo };
+    const known = asKnown(next);
+    const told = {
+      shot: findShot(known, shotEventId)!,
+      observation: observationsOf(known, shotEventId).find((entry) => entry.id === id)!,
+    };
+    const toDo = isTest || isOfOtherRounds(next, shot.id) ? '' : whatToDoAtZero(known, zeroings, told.shot);
+    const saved = { ...told, isTurretTest: isTest, toDo };
     return {
       ledger: next,
       saved,

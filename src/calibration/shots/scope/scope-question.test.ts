@@ -37,9 +37,15 @@ test.each<
     asked: object | null,
   ]
 >([
-  ['the same clicks, entered that day', { scope: 'Ridge' }, {}, 0, { count: 3, isLikely: false }],
+  ['the same clicks, entered that day', { scope: 'Ridge' }, {}, 0, { count: 15, isLikely: false }],
   ['the same clicks, entered later', { scope: 'Ridge' }, {}, 3, null],
-  ['other clicks, which the shots went by', { scope: 'Ridge', ...MIL }, MIL, 3, { count: 2, isLikely: true }],
+  [
+    'other clicks, which the shots went by',
+    { scope: 'Ridge', ...MIL },
+    MIL,
+    3,
+    { count: 10, isLikely: true },
+  ],
   ['other clicks, which they didn’t go by', { scope: 'Ridge', ...MIL }, {}, 0, null],
   ['no other one', {}, {}, 0, null],
 ])(

@@ -12,6 +12,7 @@ import { counted, listed } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { isMistake } from '../../ledger/standing-shots';
 import { firedToHit, OF_SHOTS, type Shots } from '../flight-ledger';
+import { roundsFired } from '../rounds-fired';
 import { onSince, shotAround } from './first-shot';
 import { shotsOfOpenScope } from './open-scope';
 import { shotsByRifle, withShownScope } from './shown-scope';
@@ -45,7 +46,9 @@ export const scopeQuestion = rememberedBeside(
       const later = shots.filter(
         (shot) => shot.usedAt >= since && (!next || shot.usedAt < next) && !isFiredSince(shot, change, rifle),
       );
-      return later.length > 0 ? { rifle, change, count: later.length, isUnheard: true } : [];
+      return later.length > 0
+        ? { rifle, change, count: roundsFired(document.calibration, later), isUnheard: true }
+        : [];
     });
     return unheard[0] ?? earlierQuestion(document, rifle, shots, changes);
   },
@@ -63,7 +66,8 @@ function earlierQuestion(
   const { before, since } = change;
   const open = shotsOfOpenScope(document.rifles)(firedToHit(document));
   const likely = shots.filter((shot) => shot.usedAt > before && open.has(shot));
-  if (likely.length > 0) return { rifle, change, count: likely.length, isLikely: true };
+  if (likely.length > 0)
+    return { rifle, change, count: roundsFired(document.calibration, likely), isLikely: true };
   const day = localDateOnly(new Date(since));
   const ofThatDay = shots.filter(
     ({ usedAt, actualInitialDial }) =>
@@ -73,7 +77,7 @@ function earlierQuestion(
       isSameClick(actualInitialDial, rifle) &&
       localDateOnly(new Date(usedAt)) === day,
   );
-  return ofThatDay.length > 0 ? { rifle, change, count: ofThatDay.length } : null;
+  return ofThatDay.length > 0 ? { rifle, change, count: roundsFired(document.calibration, ofThatDay) } : null;
 }
 
 export const scopeQuestionText = ({

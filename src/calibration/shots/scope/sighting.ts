@@ -1,10 +1,14 @@
 import type { BallisticSolution, SolutionInputs } from '../../../ballistics/firing-solution-types';
 import type { LocalData } from '../../../document/local-data';
 import { isSameMounted, type Mounted, mountedOn } from '../../../records/rifle/mounted';
-import { isSameSight, type Sight, sightOf } from '../../../records/rifle/sight';
+import { isSameClick, isSameSight, type Sight, sightOf } from '../../../records/rifle/sight';
 import { isNearlyAt } from '../../../shared/near';
 import { remembered } from '../../../shared/remembered';
-import type { CalibrationLedger, UsedSolutionSnapshot } from '../../ledger/ledger-types';
+import type {
+  CalibrationLedger,
+  UsedSolutionShotEvent,
+  UsedSolutionSnapshot,
+} from '../../ledger/ledger-types';
 
 /** What a rifle's zero belongs to: with another barrel, scope, mount or turret comes another zero. */
 export interface Sighting extends Sight, Pick<SolutionInputs, 'zeroDistanceM'>, Mounted {}
@@ -30,6 +34,17 @@ export const sightingThen = ({
   ...calculation.inputs,
   ...mountedOn(rifle),
 });
+
+/** The same in clicks as they are known by now. What its record said of them then is the same sight. */
+export function sightingByNow({
+  snapshot,
+  actualInitialDial: { clickUnit, clickValue },
+}: Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>): Sighting {
+  const then = sightingThen(snapshot);
+  return isSameClick(then, { clickUnit, clickValue })
+    ? then
+    : { ...then, clickUnit, clickValue, wrongSights: [...(then.wrongSights ?? []), sightOf(then)] };
+}
 
 /** What one of them doesn't say is no difference. */
 export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>

@@ -53,15 +53,7 @@ function zeroedByResult() {
       )!.id;
       const read = { ...MEASURED, ...entries };
       const { zeroings } = document;
-      const saved = saveShotResult(
-        shooter.ledger,
-        shot.id,
-        read,
-        shooter.now(),
-        wrongId,
-        undefined,
-        zeroings,
-      );
+      const saved = saveShotResult(shooter.ledger, shot.id, read, shooter.now(), wrongId, { zeroings });
       return shooter.take(saved).notice!.message;
     },
   };

@@ -4,7 +4,7 @@ import { localDateOnly } from '../../../shared/times';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { resultByNow } from '../../ledger/standing-shots';
-import { sightingThen } from '../scope/sighting';
+import { sightingByNow } from '../scope/sighting';
 import { togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
 import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
@@ -45,11 +45,14 @@ export const wordSince = <Known extends Zeroing>(
 const zeroResultsSaid = (
   ledger: CalibrationLedger,
   zeroings: readonly Zeroing[],
-  { snapshot }: UsedSolutionShotEvent,
-): ZeroResult[] =>
-  zeroResults(ledger, snapshot.rifle.id, sightingThen(snapshot)).filter(
-    ({ shot }) => shot.snapshot.load.id === snapshot.load.id && !wordSince(zeroings, shot),
+  recorded: UsedSolutionShotEvent,
+): ZeroResult[] => {
+  const known = findShot(ledger, recorded.id) ?? recorded;
+  const { rifle, load } = known.snapshot;
+  return zeroResults(ledger, rifle.id, sightingByNow(known)).filter(
+    ({ shot }) => shot.snapshot.load.id === load.id && !wordSince(zeroings, shot),
   );
+};
 
 /** By the clock of its phone, one of before may look like the last. */
 export const lastZeroResult = (...known: Parameters<typeof zeroResultsSaid>): ZeroResult | undefined =>

@@ -6,7 +6,9 @@ import type { LoadProfile } from '../../../records/record-types';
 import { nowIso } from '../../../shared/times';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter } from '../../testing/outing';
+import { asFiredWithNamed } from '../entry/fired-with';
 import { noteWithResult } from '../entry/noted-anew';
+import { OF_ITS_LOAD } from '../entry/other-rounds';
 import type { ResultEntries } from '../entry/result-entries';
 import { saveShotResult } from '../entry/save-result';
 import { withMissStanding, withWordOnZero } from './word-on-zero';
@@ -64,4 +66,26 @@ test.each<[what: string, putRight: (shooter: Shooter, shotId: string) => void, i
   putRight(shooter, shot.id);
   expect(told(notZeroed)).toMatchObject({ state: 'misses', word: { isNew: false } });
   expect(told(zeroed)?.state).toBe(isZeroed ? 'hits' : 'unknown');
+});
+
+test('that a scope wasn’t zeroed is said of its own rifle, also once the group went to another one', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(100);
+  shooter.enterResult(shot, LOW);
+  const other = { ...shooter.rifle, id: 'blue', name: 'Blue' };
+  const ofOther = { ...shooter.load, rifleId: other.id, id: 'load-2', name: 'Blue load' };
+  const record = (): LocalData => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle, other], loads: [shooter.load, ofOther], calibration: shooter.ledger },
+  });
+  const { zeroings } = withMissStanding(record(), shooter.calculate(200).solution);
+  const typed = { ...OF_ITS_LOAD, areOthers: 'yes', otherRounds: 'Blue load, shot with Blue' } as const;
+  const fired = asFiredWithNamed(record(), shot.id, typed);
+  if (!fired || fired.refusal) expect.unreachable();
+  shooter.take(noteWithResult(shooter.ledger, shot.id, fired.shot, shooter.now()));
+  const zero = zeroOfLoad(
+    { ...record(), zeroings },
+    { rifleId: other.id, loadId: ofOther.id, inputs: other },
+  );
+  expect(zero).toMatchObject({ state: 'misses', word: undefined });
 });

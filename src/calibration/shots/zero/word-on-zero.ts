@@ -4,6 +4,7 @@ import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
+import type { HitAtZero } from './found-at-zero';
 import { missAtZeroOf, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import {
   knownShotsOf,
@@ -68,12 +69,18 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
 export const knockOf = (zero: ZeroOfLoad | null): ShotResult | undefined =>
   zero?.state === 'unknown' && zero.turn?.isKnocked && !zero.turn.isFarther ? zero.turn.result : undefined;
 
-/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
+/** The owner's word that a load hits at the zero; undefined where a shot says so. */
+export const wordOfHit = (
+  { zeroings }: Pick<LocalData, 'zeroings'>,
+  { rifleId, loadId }: ZeroedPair,
+  hit: HitAtZero | undefined,
+): Zeroing | undefined =>
+  zeroings.find((said) => said.rifleId === rifleId && said.loadId === loadId && said.at === hit?.at);
+
+/** The one that a solution's load is taken to hit by. */
 export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
   const zero = zeroOfLoad(document, solution);
-  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
-    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.at;
-  return document.zeroings.find(isOfThis);
+  return zero?.state === 'hits' ? wordOfHit(document, solution, zero) : undefined;
 }
 
 export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({

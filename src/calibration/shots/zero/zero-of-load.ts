@@ -225,7 +225,8 @@ function missSince(
 ): ZeroOfLoad | null {
   if (set.at <= calibratedAt(document, solution)) return null;
   const word = document.zeroings.findLast(
-    ({ stillMisses, at }) => stillMisses === result.loadId && at > set.at,
+    ({ rifleId, stillMisses, at }) =>
+      rifleId === solution.rifleId && stillMisses === result.loadId && at > set.at,
   );
   return { state: 'misses', result, word };
 }

@@ -84,12 +84,9 @@ export function askZeroedSince(
 const MOST_NAMED = 3;
 
 /** The scope may have been turned between two groups of one day: each is told by its time and hit. */
-function questionOf(
-  { calibration, settings }: LocalData,
-  { shots }: Outing,
-  { inputs }: ZeroedPair,
-): Question {
-  const named = shots.slice(0, MOST_NAMED).map((shot) => dayShotText(calibration, shot, settings));
+function questionOf(document: LocalData, { shots }: Outing, { inputs }: ZeroedPair): Question {
+  const ledger = flightLedger(document);
+  const named = shots.slice(0, MOST_NAMED).map((shot) => dayShotText(ledger, shot, document.settings));
   const others = shots.length - named.length;
   return {
     title: 'Zeroed before these shots?',
