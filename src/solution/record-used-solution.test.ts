@@ -25,6 +25,7 @@ import { zeroedAt } from '../calibration/shots/zero/last-zeroed';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { zeroHitText, zeroToSend } from '../calibration/shots/zero/zero-texts';
+import { joinZeroings } from '../calibration/shots/zero/zeroing';
 import { createShooter, taken } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -955,4 +956,39 @@ test('a sheet that was printed for another load is asked about before its shot i
   // It holds a shot of this one by now.
   range.fire(100);
   expect(range.titles()).toEqual([SAVED]);
+});
+
+test('what is entered later of the days since a zeroing counts from it, once its shooter has said so', () => {
+  const range = atTheRange();
+  /** Gives the questions of which the answer depends on the day. */
+  const shoot = (day: string, distanceM: number, impactVertical: string) => {
+    range.fire(distanceM, undefined, day);
+    const asked = range.titles().filter((title) => title !== SAVED);
+    if (asked.length > 0) range.answer(day < '2026-03' ? 'ZEROED LATER' : 'ZEROED BEFORE');
+    range.enterResult(impactVertical);
+    return asked;
+  };
+  const ASKED = ['Was the scope zeroed before this shot?'];
+  shoot('2026-02-01', 100, '-9');
+  const words = [1, 2].map(() => {
+    range.sayZeroed();
+    return range.latest().zeroings;
+  });
+  expect(shoot('2026-02-02', 300, '-27')).toEqual(ASKED);
+  expect(shoot('2026-02-02', 500, '-45')).toEqual([]);
+  expect(shoot('2026-03-01', 100, '0')).toEqual(ASKED);
+  expect(shoot('2026-03-01', 600, '-40')).toEqual([]);
+  expect(shoot('2026-04-01', 600, '-40')).toEqual([]);
+  expect(shoot('2026-01-15', 600, '-90')).toEqual([]);
+
+  range.fire(600);
+  const document = range.latest();
+  const solution = document.lastSolution!;
+  expect(zeroOfLoad(document, solution)).toMatchObject({ state: 'hits', isSaid: false });
+  // 40 cm at 600 m are 9 clicks.
+  const [learned] = learnedMisses(document, solution);
+  expect(learned?.neededClicks).toEqual([69, 69]);
+  expect(solution.elevationClicks).toBe(60);
+  // Another phone knows the word as it was said first.
+  for (const known of words) expect(joinZeroings(known, document.zeroings)).toEqual(document.zeroings);
 });

@@ -13,9 +13,11 @@ import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shot
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { formerRoundsNote } from '../calibration/shots/entry/other-rounds';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { withWordBefore, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroAirOf } from '../calibration/shots/zero/zero-air';
+import { askZeroedBefore } from '../calibration/shots/zero/zeroed-before';
 import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
+import type { Zeroing } from '../calibration/shots/zero/zeroing';
 import { ask, askWhich, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
@@ -68,7 +70,15 @@ interface Settled {
   /** Its rounds came from there. */
   box?: Box;
   /** Where it was fired on an earlier day than today; `written`: all that is known of that. */
-  earlier?: { day: string; said: SaidOfDay; written?: string };
+  earlier?: EarlierDay;
+}
+
+interface EarlierDay {
+  day: string;
+  said: SaidOfDay;
+  written?: string;
+  /** Its owner has said only since that the scope was zeroed before this shot. */
+  zeroedBefore?: Zeroing;
 }
 
 /** What was chosen beside the dial. */
@@ -130,14 +140,17 @@ export function recordUsedSolution(
   if (dialled && days) {
     const day = dayAmong(document, dialled, days, said);
     const written = days[0] === days[1] ? undefined : shotOn?.trim();
-    settleDialOfDay(ports, document, { solution: dialled, day, typed, said }, ({ click, ...dial }) =>
-      // Neither the plan nor the sheet of today has anything to do with it.
-      record(
-        dial,
-        { earlier: { day, said: { ...said, click }, written }, isBesidePlan: true },
-        { ...ports, targetInUse: () => null },
-      ),
-    );
+    settleDialOfDay(ports, document, { solution: dialled, day, typed, said }, ({ click, ...dial }) => {
+      const earlier = { day, said: { ...said, click }, written };
+      settleZeroOfDay(ports, document, earlier, (zeroedBefore) =>
+        // Neither the plan nor the sheet of today has anything to do with it.
+        record(
+          dial,
+          { earlier: { ...earlier, zeroedBefore }, isBesidePlan: true },
+          { ...ports, targetInUse: () => null },
+        ),
+      );
+    });
     return;
   }
   const { calibratedLoad: load } = firingContext(document);
@@ -148,6 +161,21 @@ export function recordUsedSolution(
     if (isBesidePlan || (box && isOtherRound(load, box))) goOn({ box, isBesidePlan: true });
     else settlePlan(ports, (settled) => goOn({ ...settled, box }));
   });
+}
+
+function settleZeroOfDay(
+  { dialogs }: Pick<UsedSolutionPorts, 'dialogs'>,
+  document: LocalData,
+  { day, said }: EarlierDay,
+  goOn: (zeroedBefore?: Zeroing) => void,
+): void {
+  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+  const usedAt = timeOfEarlierShot(document.calibration, day);
+  if (!rifle || !load) goOn();
+  else {
+    const then = pairThen(document, { rifle, load }, usedAt, said);
+    askZeroedBefore(dialogs, document, { rifle: then.rifle, usedAt }, goOn);
+  }
 }
 
 /** What fills a row of a plan may change the load for good: its day and its air must be right. */
@@ -321,7 +349,7 @@ function firedSolution(
   // Another shot follows this one.
   const [caution] = earlier || !load ? [] : cautionsAtHand(load, document, box?.id ?? null);
   const next = {
-    ...zeroed,
+    ...(earlier?.zeroedBefore ? withWordBefore(document, earlier.zeroedBefore, usedAt) : zeroed),
     calibration: fired.ledger,
     environmentProvenance: earlier ? provenanceAfter(document, usedAt, earlier) : environmentProvenance,
   };

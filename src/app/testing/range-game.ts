@@ -8,6 +8,7 @@ import { firstRecord } from './range/first-record';
 import { createLateScopes } from './range/late-scopes';
 import { createMemory } from './range/memory';
 import { createMountains } from './range/mountains';
+import { createNotebook } from './range/notebook';
 import { createPhones } from './range/phones';
 import { anglesOf, createPhysics, MOST_FASTER_FPS } from './range/physics';
 import { createScope } from './range/scopes';
@@ -37,6 +38,7 @@ const WAYS = [
   'misjudged winds',
   'mountains',
   'forgotten turrets',
+  'notebooks',
 ] as const;
 const HOUR_MS = 3_600_000;
 
@@ -74,6 +76,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const scope = createScope(world, physics, phones, memory, tell);
   const lateScopes = createLateScopes(world, physics, phones, memory, tell, way === 'late scopes');
   const mountains = createMountains(world, physics, phones, memory, shooter, tell);
+  const enterLater = createNotebook(world, phones, shooter, tell);
   const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
@@ -171,6 +174,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [way === 'one scope for two rifles' ? 3 : 0, scope.move],
     [way === 'unmarked clicks' ? 2 : 0, clicks.measure],
     [way === 'mountains' ? 6 : 0, () => mountains.shoot(anyLoad(), pick(DISTANCES)!)],
+    [way === 'notebooks' ? 4 : 0, () => enterLater(anyLoad(), [pick(DISTANCES)!, pick(DISTANCES)!])],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],
     [hasSecondPhone ? 3 : 0, haveReception],
   ];

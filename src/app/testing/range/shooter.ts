@@ -45,7 +45,8 @@ export function createShooter(
   const open = (loadId: string, distanceM: number) =>
     openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM }, physics);
 
-  function shoot(loadId: string, distanceM: number, isCorrectedAtOnce = true): void {
+  /** `usedAt`: when that was, if it is only entered now. */
+  function shoot(loadId: string, distanceM: number, isCorrectedAtOnce = true, usedAt?: string): void {
     const page = open(loadId, distanceM);
     const { solution, rifle, load, clickRad } = page;
     const isAsSolved = chance(0.5);
@@ -60,7 +61,7 @@ export function createShooter(
         ...{ solution, rifle, load, staleReasons: [] },
         ...{ elevationDial: `${dial.elevation}`, windDial: `${dial.wind}` },
         currentTargetId: 'QNT-000000000000',
-        usedAt: timeOfNextEntry(document()),
+        usedAt: usedAt ?? timeOfNextEntry(document()),
       }),
     );
     change((now) => ({ ...now, calibration: fired.ledger }));

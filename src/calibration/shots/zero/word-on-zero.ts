@@ -1,12 +1,20 @@
 import type { LocalData } from '../../../document/local-data';
-import { nowIso } from '../../../shared/times';
+import { justBefore, nowIso } from '../../../shared/times';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import type { HitAtZero } from './found-at-zero';
 import { missAtZeroOf, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
-import { knownShotsOf, toldZeroings, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
+import {
+  knownShotsOf,
+  toldZeroings,
+  withNewWord,
+  withoutWord,
+  withWordSince,
+  withZeroing,
+  type Zeroing,
+} from './zeroing';
 
 interface WordInput {
   since?: string;
@@ -78,4 +86,10 @@ export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing |
 export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
   ...document,
   zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
+});
+
+/** With the word that the scope was zeroed before a shot which was fired then. */
+export const withWordBefore = (document: LocalData, word: Zeroing, usedAt: string): LocalData => ({
+  ...document,
+  zeroings: withWordSince(document.zeroings, word, justBefore(usedAt), timeOfNextEntry(document)),
 });

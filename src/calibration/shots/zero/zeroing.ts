@@ -224,11 +224,30 @@ export function withNewWord(zeroings: readonly Zeroing[], said: Zeroing): Zeroin
 const isSameWord = (one: Zeroing, other: Zeroing): boolean =>
   one.at === other.at && one.rifleId === other.rifleId && one.loadId === other.loadId;
 
+const takingBack = ({ rifleId, zeroDistanceM, at: takesBack }: Zeroing, at: string): Zeroing => ({
+  ...{ rifleId, loadId: '', zeroDistanceM, at },
+  isNew: false,
+  takesBack,
+});
+
 /** As if it had never been said: what it took the place of counts again. */
-export function withoutWord(zeroings: readonly Zeroing[], wrong: Zeroing, at: string): Zeroing[] {
-  const { rifleId, zeroDistanceM, replaced = [] } = wrong;
-  const takenBack = { rifleId, loadId: '', zeroDistanceM, at, isNew: false, takesBack: wrong.at };
-  return joinZeroings(zeroings, [...replaced, takenBack]);
+export const withoutWord = (zeroings: readonly Zeroing[], wrong: Zeroing, at: string): Zeroing[] =>
+  joinZeroings(zeroings, [...(wrong.replaced ?? []), takingBack(wrong, at)]);
+
+/** As if it had been said by then. What it took the place of since is none that came after it, on any phone. */
+export function withWordSince(
+  zeroings: readonly Zeroing[],
+  word: Zeroing,
+  since: string,
+  at: string,
+): Zeroing[] {
+  const { replaced, ...said } = word;
+  const before = replaced?.filter((each) => each.at < since);
+  const after = replaced?.filter((each) => each.at >= since) ?? [];
+  return joinZeroings(zeroings, [
+    { ...said, at: since, ...(before && { replaced: before }) },
+    ...[word, ...after].map((each) => takingBack(each, at)),
+  ]);
 }
 
 const isTakenBack = (all: readonly Zeroing[], { rifleId, at }: Zeroing): boolean =>
