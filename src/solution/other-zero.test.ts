@@ -4,8 +4,10 @@ import { enteredHit } from '../calibration/shots/entry/entered-hit';
 import { fireSolution } from '../calibration/shots/entry/fire';
 import { noteWithResult } from '../calibration/shots/entry/noted-anew';
 import { zeroQuestion } from '../calibration/shots/entry/zero-question';
-import { contradictedResult, learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { contradictedResult, learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
+import { learnedText } from '../calibration/shots/result-texts';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { zeroText } from '../calibration/shots/zero/zero-texts';
 import { MEASURED } from '../calibration/testing/measured-entries';
 import { createShooter } from '../calibration/testing/outing';
 import type { Core } from '../core/core';
@@ -14,9 +16,10 @@ import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import { rifles } from '../records/document-parts';
 import type { RifleProfile } from '../records/record-types';
+import { settleRifle } from '../records/rifle/settle-rifle';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
-import { checkZero } from './check-zero';
+import { checkWordOnZero, checkZero } from './check-zero';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
 afterEach(() => void vi.useRealTimers());
@@ -33,6 +36,12 @@ type Group = [distanceM: number, dial: number, highCm: number, shotCount?: numbe
 
 /** A rifle with clicks of 1 cm at 100 m whose scope was zeroed at 300 m, and is another one since. 13 clicks lie between the two. */
 function withNewScope() {
+  const owner = createOwner(300);
+  owner.edit({ scope: 'Next 4-16' });
+  return owner;
+}
+
+function createOwner(zeroDistanceM: number) {
   const load = { ...exampleLoad, verified: false };
   const shooter = createShooter({ load, now, conditions: { windSpeedKmh: 0 } });
   let { zeroings } = createDefaultData();
@@ -40,8 +49,7 @@ function withNewScope() {
     const edited = { ...shooter.rifle, ...change, updatedAt: now() };
     [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
   };
-  edit({ clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 300, scope: 'Old 3-9' });
-  edit({ scope: 'Next 4-16' });
+  edit({ clickUnit: 'mil', clickValue: 0.1, zeroDistanceM, scope: 'Old 3-9' });
   const recordAt = (distanceM: number): LocalData => ({
     ...createDefaultData(),
     ...{ rifles: [shooter.rifle], loads: [load], calibration: shooter.ledger, zeroings },
@@ -87,9 +95,27 @@ function withNewScope() {
       };
       const core = { documents: { latest: () => document, update }, platform: { dialogs: { show } } };
       checkZero(core as unknown as Core, () => {});
+      // Of a load that hits by its owner's word, the page asks about that.
+      if (asked.length === 0) checkWordOnZero(core as unknown as Core);
       ({ zeroings } = document);
       edit({ zeroDistanceM: document.rifles[0]!.zeroDistanceM });
       return asked;
+    },
+    /** Types another zero distance, and gives this answer. */
+    correctZero(typedM: number, answer: string) {
+      const show = ({ buttons = [] }: DialogRequest) =>
+        buttons.find(({ label }) => label === answer)?.onPress?.();
+      const typed = { ...shooter.rifle, zeroDistanceM: typedM };
+      settleRifle({ show }, recordAt(300), typed, (settled) =>
+        edit({ ...settled(recordAt(300)).rifles[0], zeroDistanceM: typedM }),
+      );
+    },
+    /** What is said beside the clicks for a distance, whatever its shots are called. */
+    saidAt(distanceM: number) {
+      const document = recordAt(distanceM);
+      const solution = document.lastSolution!;
+      const misses = learnedMisses(document, solution).map((miss) => miss && learnedText(miss));
+      return [...misses, quietMiss(document, solution)?.why, zeroText(document, solution)];
     },
     /** The clicks for a distance, and all that speaks against them. */
     told(distanceM: number) {
@@ -151,4 +177,51 @@ test('once a record’s zero is put right, groups that were centred there by the
     ['0 UP', null, 'hits'],
     ['13 UP', null, 'hits'],
   ]);
+});
+
+const FARTHER: Group[] = [
+  [300, 0, -40, 5],
+  [600, 35, -60, 5],
+];
+
+test.each<[what: string, groups: Group[], before?: string[], after?: string[]]>([
+  ['a miss farther away', [[600, 35, -48, 8]]],
+  ['a hit at the zero', [[100, 0, 0, 5], ...FARTHER]],
+  ['a miss at the zero', [[100, 0, -20, 5]]],
+  ['a later word', [[100, 0, -20, 5]], [], ['TURNED SINCE, SCALES SET TO 0', 'ZEROED LATER']],
+  ['a word that the scope wasn’t zeroed', FARTHER, ['NOT ZEROED SINCE']],
+  ['a word that it was', FARTHER, ['TURNED SINCE, SCALES SET TO 0', 'ZEROED LATER'], ['SAID BY MISTAKE']],
+])('%s tells the same once a mistyped zero distance is put right', (_, groups, before = [], after = []) => {
+  const [right, mistyped] = [createOwner(100), createOwner(300)];
+  for (const group of groups) {
+    right.shoot(group);
+    mistyped.shoot(group);
+  }
+  mistyped.check(...before);
+  mistyped.correctZero(100, 'ONLY THE RECORD WAS WRONG');
+  for (const owner of [right, mistyped]) owner.check(...after);
+  for (const distanceM of [100, 300, 600]) {
+    expect(mistyped.saidAt(distanceM)).toEqual(right.saidAt(distanceM));
+  }
+});
+
+test('what a former scope did from that distance stays as it was', () => {
+  const [kept, corrected] = [createOwner(300), createOwner(300)];
+  for (const owner of [kept, corrected]) {
+    owner.shoot([600, 30, -20, 8]);
+    owner.edit({ scope: 'Next 4-16' });
+  }
+  kept.correctZero(100, 'IT IS ZEROED THERE');
+  corrected.correctZero(100, 'ONLY THE RECORD WAS WRONG');
+  for (const owner of [kept, corrected]) owner.check('ZEROED WITH THIS LOAD', 'AT 100 M', 'ZEROED LATER');
+  expect(corrected.saidAt(600)).toEqual(kept.saidAt(600));
+});
+
+test('a word that was said beside a mistyped zero distance is told with the right one', () => {
+  const { shoot, check, correctZero, edit, saidAt } = createOwner(300);
+  for (const group of FARTHER) shoot(group);
+  check('TURNED SINCE, SCALES SET TO 0', 'ZEROED LATER');
+  correctZero(100, 'ONLY THE RECORD WAS WRONG');
+  edit({ scope: 'Next 4-16' });
+  expect(saidAt(100).at(-1)).toMatch(/hits at 100\sm/);
 });

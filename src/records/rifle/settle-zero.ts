@@ -45,7 +45,9 @@ export function settleZero(
   const [former, next] = [before, now].map((distanceM) => distanceText(distanceM, settings));
   const isShot = calibration.shotEvents.some(({ snapshot }) => snapshot.rifle.id === typed.id);
   const alwaysThere = () => {
-    const corrected = { since: fieldTimeOf(stored, 'zero'), until: nowIso(), wrongM: before, rightM: now };
+    // A new scope keeps the distance of the former one, of which that may have been true.
+    const since = [fieldTimeOf(stored, 'zero'), stored.remountedAt ?? ''].sort()[1]!;
+    const corrected = { since, until: nowIso(), wrongM: before, rightM: now };
     save(saidOfRifle(typed.id, { correctedZeros: withCorrectedZero(stored, corrected) }));
   };
   const question = {

@@ -270,7 +270,7 @@ function isBeyond(miss: ZeroResult, hit?: ZeroResult, before?: ZeroResult): bool
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */
 export function lastHit(document: Held, { rifleId, loadId }: ZeroedPair): HitAtZero | undefined {
-  const word = document.zeroings.findLast((said) => said.rifleId === rifleId && said.loadId === loadId);
+  const word = toldZeroings(document).findLast((said) => said.rifleId === rifleId && said.loadId === loadId);
   const result = resultsAtZero(flightLedger(document)).findLast(
     ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
   );

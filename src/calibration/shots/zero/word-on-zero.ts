@@ -2,6 +2,7 @@ import type { LocalData } from '../../../document/local-data';
 import { justBefore, nowIso } from '../../../shared/times';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { ShotResult } from '../../ledger/shot-results';
+import { asKnownNow } from '../flight-ledger';
 import { roundOf } from '../learned/same-round';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import type { HitAtZero } from './found-at-zero';
@@ -43,7 +44,7 @@ export function withWordOnZero(
     saidAt: nowIso(),
     isNew,
     ...(saidBy && { saidBy }),
-    knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
+    knownShots: knownShotsOf(asKnownNow(document, document.calibration), { ...sighting, rifleId }),
   };
   return { ...document, zeroings: withNewWord(document.zeroings, said) };
 }

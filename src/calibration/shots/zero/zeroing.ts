@@ -91,7 +91,8 @@ export const trueSince = ({ at, saidAt = at }: Pick<Zeroing, 'at' | 'saidAt'>): 
 export function asZeroedByNow(said: Zeroing, rifle: RifleProfile): Zeroing {
   const { at, saidAt = at } = said;
   const zeroDistanceM = zeroByNow(rifle, { at: saidAt, zeroDistanceM: said.zeroDistanceM });
-  return zeroDistanceM === said.zeroDistanceM ? said : { ...said, zeroDistanceM };
+  // Its phone took other shots for those at the zero.
+  return zeroDistanceM === said.zeroDistanceM ? said : { ...said, zeroDistanceM, knownShots: undefined };
 }
 
 /** Whether a word is on this ammunition: a load may have had other in between. */
