@@ -172,11 +172,24 @@ function knownBy(load: Remade, { createdAt, calibrationEvents, appliedVelocity }
   return [createdAt, ...applied].map(textOf).find((each) => each >= since);
 }
 
+/** Naming what a load had left open makes no other ammunition of it, but the next change does: such rounds had what was named first. */
+function withNamedSince(then: Driven, load: Remade): Driven {
+  const { formerRecipes = [] } = load;
+  const named = (Object.keys(then) as (keyof Driven)[]).flatMap((member) => {
+    const opened = then[member] ? -1 : formerRecipes.findIndex((former) => !former[member]);
+    const first = opened < 0 ? undefined : formerRecipes.find((former, i) => i > opened && former[member]);
+    return first ? [[member, asCalledNow(first, load)[member]]] : [];
+  });
+  return named.length > 0 ? { ...then, ...Object.fromEntries(named) } : then;
+}
+
 /** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
-const filledIn = (before: Partial<Driven>, load: Remade): Driven => {
-  const said = Object.entries(drivenOf(asCalledNow({ ...UNSAID, ...before }, load)));
-  return { ...drivenOf(load), ...Object.fromEntries(said.filter(([, value]) => value)) };
-};
+function filledIn(before: Partial<Driven>, load: Remade): Driven {
+  const then = withNamedSince(drivenOf(asCalledNow({ ...UNSAID, ...before }, load)), load);
+  const { powderChargeGrains, upToGrains } = then;
+  const said = Object.entries(then).filter(([, value]) => value);
+  return { ...drivenOf(load), ...(powderChargeGrains > 0 && { upToGrains }), ...Object.fromEntries(said) };
+}
 
 /**
  * What a shot, a box or a word on the zero keeps of its rounds. Where only the record of their load was wrong, its owner has said so once, and that
@@ -222,7 +235,8 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
     const isCorrected = since.some((each) => isOtherRound(recipeAt(load, first), each));
     if (isImported(load) || isCorrected) return null;
   }
-  return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
+  const then = (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
+  return then === load ? load : withNamedSince(drivenOf(then), load);
 }
 
 /** The same where it is another one than the load has; undefined where it still is. */
@@ -256,7 +270,8 @@ export const isOtherRound = (load: Driven, then: Driven): boolean =>
   isOtherPart('primer', then, load);
 
 /** What a shot was fired with, by what is known of it now. */
-export const roundThen = (before: Driven, load: Remade): Driven => filledIn(asPutRight(before, load), load);
+export const roundThen = (before: Partial<Remade>, load: Remade): Driven =>
+  filledIn(asPutRight(before, load), load);
 
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {
