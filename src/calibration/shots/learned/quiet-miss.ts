@@ -53,7 +53,7 @@ export function quietMissOf(
   const why = wasCentred(result, true)
     ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
-  const isWindWrong = windText(result) !== '' && mayStillBlow(result, solution);
+  const isWindWrong = windText(result, missingRad.wind) !== '' && mayStillBlow(result, solution);
   return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
@@ -107,7 +107,9 @@ function otherClicksText(result: ShotResult, solution: BallisticSolution, missin
 }
 
 const besideText = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
-  solvedText(result, missingRad) || windText(result) || heightAwayFromZero(result, solution, missingRad);
+  solvedText(result, missingRad) ||
+  windText(result, missingRad.wind) ||
+  heightAwayFromZero(result, solution, missingRad);
 
 /** At the zero, the page says already where it hit. */
 const heightAwayFromZero = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
