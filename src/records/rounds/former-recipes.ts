@@ -172,10 +172,19 @@ function knownBy(load: Remade, { createdAt, calibrationEvents, appliedVelocity }
   return [createdAt, ...applied].map(textOf).find((each) => each >= since);
 }
 
+/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
+const filledIn = (before: Partial<Driven>, load: Remade): Driven => {
+  const said = Object.entries(drivenOf(asCalledNow({ ...UNSAID, ...before }, load)));
+  return { ...drivenOf(load), ...Object.fromEntries(said.filter(([, value]) => value)) };
+};
+
+const LEFT_OPEN = ['bullet', 'bulletWeightGrains', 'powder', 'powderChargeGrains', 'primer'] as const;
+
 /** Naming what a load had left open makes no other ammunition of it, but the next change does: such rounds had what was named first. */
-function withNamedSince(then: Driven, load: Remade): Driven {
-  const { formerRecipes = [] } = load;
-  const named = (Object.keys(then) as (keyof Driven)[]).flatMap((member) => {
+function withNamedSince<Then extends Partial<Driven>>(then: Then, load: Remade): Then {
+  const { formerRecipes } = load;
+  if (!formerRecipes) return then;
+  const named = LEFT_OPEN.flatMap((member) => {
     const opened = then[member] ? -1 : formerRecipes.findIndex((former) => !former[member]);
     const first = opened < 0 ? undefined : formerRecipes.find((former, i) => i > opened && former[member]);
     return first ? [[member, asCalledNow(first, load)[member]]] : [];
@@ -183,26 +192,18 @@ function withNamedSince(then: Driven, load: Remade): Driven {
   return named.length > 0 ? { ...then, ...Object.fromEntries(named) } : then;
 }
 
-/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
-function filledIn(before: Partial<Driven>, load: Remade): Driven {
-  const then = withNamedSince(drivenOf(asCalledNow({ ...UNSAID, ...before }, load)), load);
-  const { powderChargeGrains, upToGrains } = then;
-  const said = Object.entries(then).filter(([, value]) => value);
-  return { ...drivenOf(load), ...(powderChargeGrains > 0 && { upToGrains }), ...Object.fromEntries(said) };
-}
-
 /**
  * What a shot, a box or a word on the zero keeps of its rounds. Where only the record of their load was wrong, its owner has said so once, and that
- * is true of all that went by it.
+ * is true of all that went by it. What a load had left open then is known by now, too.
  */
 export function asPutRight<Then extends Partial<Remade>>(then: Then, load: Remade): Then {
   const { wrongRecipes = [] } = load;
-  if (wrongRecipes.length === 0) return then;
+  if (wrongRecipes.length === 0) return withNamedSince(then, load);
   const said = filledIn(then, load);
   // What was recorded after a correction has a charge that may have come back.
   const isKnown = ({ until }: FormerRecipe) => then.wrongRecipes?.some((known) => known.until === until);
   const wrong = wrongRecipes.find((each) => !isKnown(each) && isSameContent(filledIn(each, load), said));
-  return wrong ? { ...then, ...drivenOf(recipeAt(load, wrong.until)) } : then;
+  return withNamedSince(wrong ? { ...then, ...drivenOf(recipeAt(load, wrong.until)) } : then, load);
 }
 
 /** What the phone that saved rounds had of their load, unless its owner has said since that this was never in them. */
@@ -236,7 +237,7 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
     if (isImported(load) || isCorrected) return null;
   }
   const then = (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
-  return then === load ? load : withNamedSince(drivenOf(then), load);
+  return then === load ? load : withNamedSince(then, load);
 }
 
 /** The same where it is another one than the load has; undefined where it still is. */
@@ -270,8 +271,7 @@ export const isOtherRound = (load: Driven, then: Driven): boolean =>
   isOtherPart('primer', then, load);
 
 /** What a shot was fired with, by what is known of it now. */
-export const roundThen = (before: Partial<Remade>, load: Remade): Driven =>
-  filledIn(asPutRight(before, load), load);
+export const roundThen = (before: Driven, load: Remade): Driven => filledIn(asPutRight(before, load), load);
 
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {

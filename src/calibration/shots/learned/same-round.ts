@@ -1,12 +1,12 @@
 import { isOnePart, type PartNames } from '../../../records/parts/part-names';
 import type { LoadProfile } from '../../../records/record-types';
 import {
+  asPutRight,
   type Driven,
   drivenOf,
   isOtherCharge,
   otherRoundText,
   type Remade,
-  roundThen,
 } from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
 import type { ShotResult } from '../../ledger/shot-results';
@@ -30,7 +30,7 @@ export const roundOf = (load: Round): Round => ({
 
 /** Whether a load is still the ammunition that it was then. A corrected tenth of a grain mustn't take along what was shot. */
 export function isSameRound(before: Partial<Round>, load: Remade): boolean {
-  const then = roundThen(before, load);
+  const then = asPutRight(before, load);
   return !isOtherCharge(then, load) && hasSameParts(then, load);
 }
 
@@ -48,7 +48,7 @@ const hasSameParts = (then: Partial<Round>, load: Round & PartNames): boolean =>
 
 /** How much more powder a shot had than its load has by now; 0 where nobody has said so of both. */
 export function percentMorePowder(before: Partial<Round>, load: Remade): number {
-  const { powderChargeGrains: then } = roundThen(before, load);
+  const { powderChargeGrains: then } = asPutRight(before, load);
   const { powderChargeGrains: now } = load;
   return then && now ? 100 * (then / now - 1) : 0;
 }
@@ -59,7 +59,7 @@ const OTHER_LOAD_PERCENT = 4;
 /** How much of what a round did its load still does by now, from 0 to 1: with another charge, less and less. */
 export function heldOf(before: Partial<Round>, load: Remade): number {
   if (isSameRound(before, load)) return 1;
-  const then = roundThen(before, load);
+  const then = asPutRight(before, load);
   // Of rounds that differ among each other, nobody knows which of them hit there.
   if (then.upToGrains || !hasSameParts(then, load)) return 0;
   const beyond = (Math.abs(percentMorePowder(then, load)) - 1) / (OTHER_LOAD_PERCENT - 1);
