@@ -183,3 +183,25 @@ test('what a shot was fired with is what its load was corrected to, whatever tha
   edit({ powderChargeGrains: 43 });
   expect(otherRoundText(fired, load)).toBe('41.4 gr Harrier Lot 1');
 });
+
+test('rounds of a load whose powder was only named later had that one, whatever takes its place', () => {
+  const unnamed = { ...measured, powder: '' };
+  let load = unnamed;
+  let day = 1;
+  const edit = (powder: string) => {
+    const updatedAt = `2026-05-0${++day}T12:00:00.000Z`;
+    [load] = loads.edited!([load], [{ ...load, powder, updatedAt }]) as [LoadProfile];
+  };
+  const session = {
+    createdAt: '2026-05-01T13:00:00.000Z',
+    facts: { firedOn: '2026-05-01' },
+    loadSaid: loadSaidThen(unnamed),
+  };
+  const told = () => [otherRoundText(unnamed, load), otherRecipeOf(load, session)?.powder];
+  edit('Harrier Lot 1');
+  expect(told()).toEqual(['', undefined]);
+  for (const next of ['Harrier Lot 2', 'Harrier Lot 3']) {
+    edit(next);
+    expect(told()).toEqual(['41.4 gr Harrier Lot 1', 'Harrier Lot 1']);
+  }
+});

@@ -178,18 +178,32 @@ const filledIn = (before: Partial<Driven>, load: Remade): Driven => {
   return { ...drivenOf(load), ...Object.fromEntries(said.filter(([, value]) => value)) };
 };
 
+const LEFT_OPEN = ['bullet', 'bulletWeightGrains', 'powder', 'powderChargeGrains', 'primer'] as const;
+
+/** Naming what a load had left open makes no other ammunition of it, but the next change does: such rounds had what was named first. */
+function withNamedSince<Then extends Partial<Driven>>(then: Then, load: Remade): Then {
+  const { formerRecipes } = load;
+  if (!formerRecipes) return then;
+  const named = LEFT_OPEN.flatMap((member) => {
+    const opened = then[member] ? -1 : formerRecipes.findIndex((former) => !former[member]);
+    const first = opened < 0 ? undefined : formerRecipes.find((former, i) => i > opened && former[member]);
+    return first ? [[member, asCalledNow(first, load)[member]]] : [];
+  });
+  return named.length > 0 ? { ...then, ...Object.fromEntries(named) } : then;
+}
+
 /**
  * What a shot, a box or a word on the zero keeps of its rounds. Where only the record of their load was wrong, its owner has said so once, and that
- * is true of all that went by it.
+ * is true of all that went by it. What a load had left open then is known by now, too.
  */
 export function asPutRight<Then extends Partial<Remade>>(then: Then, load: Remade): Then {
   const { wrongRecipes = [] } = load;
-  if (wrongRecipes.length === 0) return then;
+  if (wrongRecipes.length === 0) return withNamedSince(then, load);
   const said = filledIn(then, load);
   // What was recorded after a correction has a charge that may have come back.
   const isKnown = ({ until }: FormerRecipe) => then.wrongRecipes?.some((known) => known.until === until);
   const wrong = wrongRecipes.find((each) => !isKnown(each) && isSameContent(filledIn(each, load), said));
-  return wrong ? { ...then, ...drivenOf(recipeAt(load, wrong.until)) } : then;
+  return withNamedSince(wrong ? { ...then, ...drivenOf(recipeAt(load, wrong.until)) } : then, load);
 }
 
 /** What the phone that saved rounds had of their load, unless its owner has said since that this was never in them. */
@@ -222,7 +236,8 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
     const isCorrected = since.some((each) => isOtherRound(recipeAt(load, first), each));
     if (isImported(load) || isCorrected) return null;
   }
-  return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
+  const then = (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
+  return then === load ? load : withNamedSince(then, load);
 }
 
 /** The same where it is another one than the load has; undefined where it still is. */

@@ -1,7 +1,11 @@
 import type { LocalData } from '../../../document/local-data';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { flightLedger } from '../flight-ledger';
 import { readSideways } from '../learned/read-sideways';
+import { besideByResults } from '../learned/sideways-miss';
+import { resultsFor } from '../learned/told-miss';
 import { impactText } from '../shot-texts';
+import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { isZeroLost } from '../zero/zero-texts';
 import type { SeenHit } from './entered-hit';
 import type { OtherAir } from './other-air';
@@ -9,7 +13,8 @@ import { solvedAnew } from './solved-anew';
 
 /**
  * Asks whether the wind came from the other side than was entered: many type where it goes to. Taken for the scope’s, such a miss would ask
- * for clicks that double the next one. Null where that wind doesn’t explain it.
+ * for clicks that double the next one. Null where that wind doesn’t explain it, or the scope may do so as well: near by, a load that hits a little
+ * beside its aim looks the same.
  */
 export function windSideQuestion(
   document: LocalData,
@@ -18,7 +23,17 @@ export function windSideQuestion(
 ): OtherAir | null {
   const { environment, calculation } = shot.snapshot;
   if (hit?.rawEvidence.method !== 'measured_impact' || isZeroLost(document, calculation)) return null;
-  if (!readSideways({ shot, observation: hit })?.isFromOtherSide) return null;
+  const { load } = shot.snapshot;
+  const others = resultsFor(
+    flightLedger(document),
+    calculation,
+    load,
+    zeroedSidewaysAt(document, calculation),
+  ).filter((result) => result.shot.id !== shot.id);
+  const scope = besideByResults(others);
+  const read = readSideways({ shot, observation: hit }, scope.missedRad);
+  if (!read?.isFromOtherSide || Math.abs(read.missedRad) <= Math.hypot(read.openRad, scope.spreadRad))
+    return null;
   const [entered, other] = calculation.windageRadSigned > 0 ? ['right', 'left'] : ['left', 'right'];
   const { windFromClock } = environment;
   const { horizontalMm } = hit.rawEvidence.canonicalImpact;

@@ -123,7 +123,11 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const unheard = against && unheardMiss(ownZero.ledger, against, solution, missingRad.elevation, toDial);
   // What a group asks for where it was shot is told once.
   const isOther = ({ shot, isUnconfirmed }: RepeatedMiss) => !isUnconfirmed || shot.id !== unheard?.shot.id;
-  const learned = unheard ? [...heard.filter(isOther), ownZero.asStored(unheard)] : heard;
+  const withMissingWind = (miss: RepeatedMiss): RepeatedMiss =>
+    miss.shot.usedAt > movedSince ? { ...miss, missingWindRad: missingRad.wind } : miss;
+  const learned = (unheard ? [...heard.filter(isOther), ownZero.asStored(unheard)] : heard).map(
+    withMissingWind,
+  );
   const told = {
     learned,
     contradicted,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import { loads } from '../../../records/document-parts';
 import type { LoadProfile } from '../../../records/record-types';
@@ -44,4 +45,20 @@ test('a group asks for the same beside a charge that was only recorded wrongly',
   const corrected = { ...shooter.load, powderChargeGrains: 43, recipeCorrectedAt: updatedAt, updatedAt };
   [shooter.load] = loads.edited!([shooter.load], [corrected]) as [LoadProfile];
   expect(missedBy(shooter)).toEqual(before);
+});
+
+test('naming the powder of a load leaves its results as they are, and the next powder ends them', () => {
+  const shooter = createShooter({ load: { ...exampleLoad, powder: '' }, conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(800), { impactVertical: '-40', shotCount: '5' });
+  const before = missedBy(shooter);
+  const fill = (powder: string) => {
+    const named = { ...shooter.load, powder, updatedAt: nowIso() };
+    [shooter.load] = loads.edited!([shooter.load], [named]) as [LoadProfile];
+  };
+  fill('Harrier Lot 1');
+  expect(missedBy(shooter)).toEqual(before);
+  for (const next of ['Harrier Lot 2', 'Harrier Lot 3']) {
+    fill(next);
+    expect(missedBy(shooter).clicks).toBe(0);
+  }
 });

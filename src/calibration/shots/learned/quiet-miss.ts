@@ -53,7 +53,7 @@ export function quietMissOf(
       : heightAwayFromZero(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
-  const ofWind = windText(result);
+  const ofWind = windText(result, missingRad.wind);
   const isWindWrong = ofWind !== '' && mayStillBlow(result, solution);
   const wind = isWindWrong && { isWindWrong };
   const ofLevelWind = levelWindSeenText(result, solution, missingRad);
@@ -118,7 +118,9 @@ function otherClicksText(result: ShotResult, solution: BallisticSolution, missin
 }
 
 const besideText = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
-  solvedText(result, missingRad) || windText(result) || heightAwayFromZero(result, solution, missingRad);
+  solvedText(result, missingRad) ||
+  windText(result, missingRad.wind) ||
+  heightAwayFromZero(result, solution, missingRad);
 
 /** At the zero, the page says already where it hit. */
 const heightAwayFromZero = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>

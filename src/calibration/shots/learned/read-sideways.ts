@@ -26,8 +26,14 @@ interface SeenSideways extends Pick<ShotResult, 'shot'> {
   observation: Pick<DopeObservation, 'observedCorrection' | 'wasCalm'> & { group?: SeenGroup };
 }
 
-/** Null where nobody knows its wind, and one may have sent it there. */
-export function readSideways<Result extends SeenSideways>(result: Result): (Result & ReadSideways) | null {
+/**
+ * Null where nobody knows its wind, and one may have sent it there. `besideRad`: what the scope needs to the right for this load anyway, which no
+ * wind has to explain.
+ */
+export function readSideways<Result extends SeenSideways>(
+  result: Result,
+  besideRad = 0,
+): (Result & ReadSideways) | null {
   const { shot, observation } = result;
   const { calculation, unmeasured, rifle } = shot.snapshot;
   const { observedCorrection, wasCalm, group = {} } = observation;
@@ -35,11 +41,12 @@ export function readSideways<Result extends SeenSideways>(result: Result): (Resu
   const known = knownWind(unmeasured, wasCalm);
   const solved = known === 'entered' ? calculation : { ...calculation, windageRadSigned: 0 };
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
-  const missedRad = centredRad - askedRad(solved, rifle.twistDirection);
+  const wentRad = centredRad - askedRad(solved, rifle.twistDirection);
   const misjudgedRad = misjudgedWindRad(calculation, known);
   const chanceRad = leastMissRad(group, shot.target.distanceM);
   const openRad = Math.hypot(chanceRad, misjudgedRad);
-  if (known === 'unknown' && Math.abs(missedRad) <= openRad) return null;
+  if (known === 'unknown' && Math.abs(wentRad) <= openRad) return null;
+  const missedRad = wentRad - besideRad;
   const { windageRadSigned: windRad } = solved;
   const isFromOtherSide =
     Math.abs(missedRad) > openRad && Math.abs(missedRad + 2 * windRad) <= Math.hypot(chanceRad, windRad / 2);
@@ -62,10 +69,7 @@ export function readSideways<Result extends SeenSideways>(result: Result): (Resu
 
 /** What they say of the scope beside what is dialled for it, to the right. */
 export const readBeside = (results: readonly ShotResult[], addedRad: number): SidewaysResult[] =>
-  results.flatMap((each) => {
-    const result = readSideways(each);
-    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
-  });
+  results.flatMap((each) => readSideways(each, addedRad) ?? []);
 
 /** How far beside the target the scope is to point, for the wind and the spin. */
 export const askedRad = (

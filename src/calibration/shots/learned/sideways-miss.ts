@@ -17,7 +17,7 @@ import {
   shotCountOf,
   toldMiss,
 } from './told-miss';
-import { scopeBeside } from './wind-or-scope';
+import { type Beside, scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
 interface KnownSideways {
@@ -111,6 +111,11 @@ export function knockedSidewaysAt(
   const shotCount = read.slice(0, count).reduce((sum, result) => sum + shotCountOf(result), 0);
   return isOff && shotCount >= SHOTS_OF_GROUP ? (read[count]?.shot.usedAt ?? turnedAt) : undefined;
 }
+
+/** How far to the right a scope needs to point for this load beside its clicks, by these results, and how open that is. */
+export const besideByResults = (
+  results: readonly ShotResult[],
+): Pick<Beside, 'missedRad'> & { spreadRad: number } => scopeBeside(readBeside(results, 0), true);
 
 /** How odd it is that a scope is zeroed with the load of these results, as the square of how many times farther to the side they went than usual. */
 export function besideOddness(results: readonly ShotResult[]): number {

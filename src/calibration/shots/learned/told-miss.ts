@@ -74,6 +74,8 @@ interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   isOfScope?: boolean;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
   resultsOf?: 'sender' | 'both';
+  /** What its load misses to the side at the zero: no wind has to explain that. */
+  missingWindRad?: number;
 }
 
 export const LARGE_MISS_MOA = 1;

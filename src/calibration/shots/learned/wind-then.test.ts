@@ -5,7 +5,8 @@ import { nowIso } from '../../../shared/times';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
 import { nextClicksText } from '../entry/next-steps';
-import { quietMiss } from './learned-miss';
+import { learnedMisses, quietMiss } from './learned-miss';
+import { windBeside } from './wind-then';
 
 const TENTHS = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
 
@@ -63,4 +64,27 @@ test('a wind that was dialled for is told beside what the same group asks for up
   expect(nextClicksText(document, shot.id)).toMatch(
     /^Next at 700 m: \d+ UP\. .*Sideways, a stronger wind .* asked for \d+ RIGHT\.$/,
   );
+});
+
+test('what the load misses to the side at the zero is no wind’s farther away', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 10, windFromClock: 3 }, now: nowIso });
+  shooter.rifle = { ...shooter.rifle, ...TENTHS };
+  const shoot = (distanceM: number, impactHorizontal: string, impactVertical: string) => {
+    const { windClicks } = shooter.calculate(distanceM).solution;
+    const shot = shooter.fire(distanceM, undefined, `${windClicks}`);
+    shooter.enterResult(shot, { impactHorizontal, impactVertical, shotCount: '5' });
+  };
+  // Three clicks to the left, at either distance.
+  shoot(300, '-9', '-11');
+  const told = () => {
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+    };
+    const { solution } = shooter.calculate(300);
+    return [windBeside(learnedMisses(document, solution)), quietMiss(document, solution)?.why];
+  };
+  expect(told().join()).toContain('a stronger wind than you entered');
+  shoot(100, '-3', '0');
+  expect(told().join()).not.toContain('wind');
 });

@@ -18,12 +18,15 @@ import { isNoGroup, type RepeatedMiss } from './told-miss';
 
 // What a result says of the wind that it was shot in.
 
-/** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
-export function windText(result: ShotResult): string {
+/**
+ * What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. `missingRad`: what the load misses
+ * at the zero, which is no wind’s.
+ */
+export function windText(result: ShotResult, missingRad = 0): string {
   const { shot, observation } = result;
   const wentRad = wentRightRad(result);
   if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
-  const read = readSideways(result);
+  const read = readSideways(result, missingRad);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
   const { missedRad, openRad, isFromOtherSide } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
@@ -75,7 +78,7 @@ function enteredWindText(
 /** The same of a group whose misses are told: one of the wind turret needs no reason once its clicks are the ones to dial. */
 export const windBeside = (misses: readonly RepeatedMiss[]): string =>
   misses[0] && misses.every((miss) => miss.turret === 'elevation' || (miss.isUnconfirmed && !isNoGroup(miss)))
-    ? windText(misses[0])
+    ? windText(misses[0], misses[0].missingWindRad)
     : '';
 
 /** Whether its wind may be that of now, and nobody has entered another one since. That of whoever sent the rifle blew elsewhere. */
@@ -115,9 +118,9 @@ function dialledWindText(result: ShotResult, missingRad = 0): string {
   if (!isDialledFor || stillLackedRad >= chanceRad) return '';
   const [, right] = centringDial(result);
   const did = `asked for ${right === 0 ? 'no wind clicks' : turretText(right, ...TURRET_SIDES.windClicks)}`;
-  const read = readSideways(result);
+  const read = readSideways(result, missingRad);
   if (!read) return `Sideways, a wind that nobody had entered ${did}.`;
-  const missedRad = read.missedRad - missingRad;
+  const { missedRad } = read;
   return Math.abs(missedRad) > read.openRad
     ? strongWindText(shot, did)
     : enteredWindText(shot, missedRad, chanceRad, did, '.');
