@@ -360,13 +360,24 @@ function calledByWeight({ phrase }: Phrase, own: Bullet, others: readonly Bullet
   return known.length > 0 || !isSister ? known : [called];
 }
 
+/** Of one bullet, many maxima are published: each is judged once. */
+function oncePerBullet(judge: (bullet: Bullet) => boolean): (bullet: Bullet) => boolean {
+  const judged = new Map<string, boolean>();
+  return (each) => {
+    const key = `${each.bulletWeightGrains} ${each.bullet}`;
+    const known = judged.get(key) ?? judge(each);
+    judged.set(key, known);
+    return known;
+  };
+}
+
 /** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
 export function otherBulletIn(
   text: string,
   own: Bullet,
   bullets: readonly Bullet[],
 ): { shown: string; meant: readonly Bullet[] } | undefined {
-  const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
+  const others = bullets.filter(oncePerBullet((each) => isOtherWeight(each, own) || !isOneBullet(each, own)));
   // Most notes name no bullet, and lists show those of years.
   const tellsWeight = weightsInName(text).some((weight) =>
     [own, ...others].some((each) => mayBothWeigh(weight, each.bulletWeightGrains)),
@@ -389,7 +400,7 @@ export function otherBulletIn(
     meant:
       isWithin(ownBare, words.bare) || isCalled(words, own)
         ? []
-        : others.filter((each) => isCalled(words, each)),
+        : others.filter(oncePerBullet((each) => isCalled(words, each))),
   }));
   return [...ofLine, ...weights, ...names].find(({ meant }) => meant.length > 0);
 }
