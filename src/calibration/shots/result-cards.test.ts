@@ -9,8 +9,10 @@ import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import { canBeMistake, saveMistake } from './entry/mistake';
+import { noteWithResult } from './entry/noted-anew';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult } from './entry/save-result';
+import { solvedAnew } from './entry/solved-anew';
 import { dopeHistory, resultCard } from './result-cards';
 import { dialOnTurret } from './shot-texts';
 import { resultsAtZero } from './zero/zero-results';
@@ -219,4 +221,21 @@ test('no other clicks would have centred a group that was half a click off', () 
   };
   expect(told(0.5)).not.toContain('would have centred');
   expect(told(0.6)).toContain('would have centred');
+});
+
+test.each([
+  ['The wind came from 9 o’clock', { windFromClock: 9 }, undefined],
+  ['Its rounds came from “B2”', {}, { id: 'b2', name: 'B2' }],
+])('of a shot that was noted anew, the history tells what was otherwise: %s', (told, changed, fromBox) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 10, windFromClock: 3 } });
+  const { rifle, load } = shooter;
+  const shot = shooter.fire(300);
+  shooter.enterResult(shot, { impactVertical: '0' });
+  const environment = { ...shot.snapshot.environment, ...changed };
+  const fired = solvedAnew(shot, { environment, ...(fromBox && { fromBox }) });
+  const noted = taken(noteWithResult(shooter.ledger, shot.id, fired, shooter.now()));
+  const first = dopeHistory(noted.ledger, rifle.id, load.id).find((entry) => entry.shot.id === shot.id)!;
+  expect(resultCard(first, settings, rifle).lines.join()).toContain(
+    `${told}: this shot stands here once more`,
+  );
 });

@@ -1,4 +1,5 @@
 import { clickRadians, roundedClicks } from '../../ballistics/angles';
+import { hourSaid } from '../../ballistics/condition-fields';
 import { dialText } from '../../ballistics/dial-text';
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
@@ -258,9 +259,13 @@ function notedAnewText(
     return `It was shot with “${load.name}”, and stands in the history of that load.`;
   if (!isSameContent(dial, anew.actualInitialDial))
     return `The turrets stood at ${dialText(elevationClicks, windClicks)}: this shot stands here once more, with these clicks.`;
-  const { pressureHpa } = anew.snapshot.environment;
-  if (pressureHpa !== snapshot.environment.pressureHpa)
-    return `The air weighed ${storedText(pressureHpa, 'hPa')}: this shot stands here once more, with that pressure.`;
+  const { environment, fromBox } = anew.snapshot;
+  if (environment.pressureHpa !== snapshot.environment.pressureHpa)
+    return `The air weighed ${storedText(environment.pressureHpa, 'hPa')}: this shot stands here once more, with that pressure.`;
+  if (environment.windFromClock !== snapshot.environment.windFromClock)
+    return `The wind came from ${hourSaid(environment.windFromClock)} o’clock: this shot stands here once more, with that wind.`;
+  if (fromBox && fromBox.id !== snapshot.fromBox?.id)
+    return `Its rounds came from “${fromBox.name}”: this shot stands here once more, with that box.`;
   return rangeDayRowId
     ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
     : 'Its sheet was named later: this shot stands here once more, with that sheet.';

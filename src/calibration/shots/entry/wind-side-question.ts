@@ -1,3 +1,4 @@
+import { hourSaid } from '../../../ballistics/condition-fields';
 import type { LocalData } from '../../../document/local-data';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
@@ -40,7 +41,7 @@ export function windSideQuestion(
   return {
     fired: solvedAnew(shot, { environment: { ...environment, windFromClock: 12 - windFromClock } }),
     title: `Did the wind come from the ${other}?`,
-    message: `You entered wind from ${windFromClock} o’clock, which is from the ${entered}. The group went ${impactText(0, horizontalMm / 10).toLowerCase()}: that is where it goes in such a wind from the ${other}. Your next clicks depend on which it was.`,
+    message: `You entered wind from ${hourSaid(windFromClock)} o’clock, which is from the ${entered}. The group went ${impactText(0, horizontalMm / 10).toLowerCase()}: that is where it goes in such a wind from the ${other}. Your next clicks depend on which it was.`,
     confirm: `IT CAME FROM THE ${other}`.toUpperCase(),
     asRecorded: `IT CAME FROM THE ${entered}`.toUpperCase(),
   };
